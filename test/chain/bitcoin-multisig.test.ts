@@ -131,7 +131,16 @@ async function openShared() {
     const { data } = scan(pages)!
     return { payment, pages, data, request: readHashRequest(data)! }
   }
-  return { server, ann, bob, device, anns, bobs: hold(bob, shared), receive, ask }
+  /** With the signatures of all three, into a block. */
+  async function send({ payment, pages, data, request }: Awaited<ReturnType<typeof ask>>) {
+    const pairs = await bob.signMultiSigBTCInputHash(request, PASSWORD)
+    takeAnswer(payment, scan(device.answerAsPartner(pages))!)
+    takeAnswer(payment, scan(csWalletQRCoder.encodeMultiSigSignedRequest(3, signedAnswer(data, pairs)))!)
+    await ann.signTransaction(payment, PASSWORD)
+    expect(await sendPayment(payment)).toMatchObject({ error: false })
+    await server.mine()
+  }
+  return { server, ann, bob, device, anns, bobs: hold(bob, shared), receive, ask, send }
 }
 
 it('a phone and a signing device answer over QR codes, each once', async () => {
@@ -247,27 +256,37 @@ const daysLater = (days: number) =>
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + days * 86_400_000, shouldAdvanceTime: true })
 
 it('whoever signs a payment once more is asked, also weeks later: unless the first was sent, it still can be', async () => {
-  const { server, ann, bob, device, receive, ask } = await openShared()
+  const { bob, receive, ask, send } = await openShared()
   onTestFinished(() => void vi.useRealTimers())
   const signed = (request: unknown) => signAsPartner(bob, request, PASSWORD)
 
   await receive(30_000n, 40_000n)
-  const { payment, pages, data, request } = await ask(22_000)
-  expect(await signed(data)).toBe('signed')
+  const first = await ask(22_000)
+  expect(await signed(first.data)).toBe('signed')
   daysLater(21)
   await receive(25_000n)
   expect(await signed((await ask(22_000)).data)).toContain('it is paid twice')
 
-  const pairs = await bob.signMultiSigBTCInputHash(request, PASSWORD)
-  takeAnswer(payment, scan(device.answerAsPartner(pages))!)
-  takeAnswer(payment, scan(csWalletQRCoder.encodeMultiSigSignedRequest(3, signedAnswer(data, pairs)))!)
-  await ann.signTransaction(payment, PASSWORD)
-  expect(await sendPayment(payment)).toMatchObject({ error: false })
-  await server.mine()
+  await send(first)
   daysLater(3)
   expect(await signed((await ask(22_000)).data)).toContain('already made from this account')
   daysLater(18)
   expect(await signed((await ask(21_000)).data), 'the next rent').toBe('signed')
+})
+
+it('whoever signs the same each week hears of what was paid last, and of a second request for this week', async () => {
+  const { bob, receive, ask, send } = await openShared()
+  onTestFinished(() => void vi.useRealTimers())
+  const signed = async () => signAsPartner(bob, (await ask(15_000)).data, PASSWORD, true)
+  await receive(30_000n)
+  const first = await ask(15_000)
+  expect(await signAsPartner(bob, first.data, PASSWORD)).toBe('signed')
+  await send(first)
+  daysLater(7)
+  await receive(30_000n)
+  expect(await signed()).toMatch(/already made from this account.*Pay once more\?signed$/)
+  await receive(25_000n)
+  expect(await signed()).toMatch(/already made.*it is paid twice.*signed$/)
 })
 
 it('whoever completes a payment at many times the rate that another server names is asked', async () => {

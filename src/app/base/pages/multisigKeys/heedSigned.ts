@@ -33,12 +33,12 @@ export async function heedSigned(page: Pick<Page, 'waitFor'>, request: SignedReq
     const isWanted = () => heedTwin(page, payment, agreed, 'requestSignPage.paidBefore', LONGEST_WAIT)
     if (Coin.BelongToWallet && !(await isWanted())) return false
     if (!(await heedReceivers(page, Coin, [Coin.toHumanAddress(ToAddress)]))) return false
-    if (agreed.size > 0) return true
   }
   const time = await signedBefore(request)
   if (time === null) return true
-  // A rent is paid every month. What was signed and never sent can still be
-  if (Date.now() - time > DAY && earlierTwin(payment, agreed, time - BLOCK_LAG)) return true
+  // A rent is paid every month, and one question is enough for what was sent. What was signed and never sent can still be
+  const sent = earlierTwin(payment, new Set(), time - BLOCK_LAG)
+  if (sent && (agreed.has(sent.Hash) || Date.now() - time > DAY)) return true
   const question = _t('MultiSigBTC.signedBefore').replace('{}', Tools.formatTimeStamp(time))
   return agrees(_t('common.warning'), question, _t('MultisigEToken.signOrder'), _t('common.cancel'))
 }
