@@ -94,6 +94,7 @@ function openFrame(place: HTMLElement, keeps?: 'nothing'): WebView {
     stop() {
       frame.src = 'about:blank'
       report(false)
+      isLoading = true // the blank page: it hasn't gone on by itself
     },
     post: (text, origin) => frame.contentWindow?.postMessage(text, origin),
     onMessage: (handler) => void (receive = handler),

@@ -260,5 +260,5 @@ test('the bar names no host once the page has gone on by itself', async () => {
   const title = app.page.locator('.web-bar h1')
   expect(await title.textContent()).toContain('dapp.localhost')
   await inPage().goto(inPage().url().replace('//dapp.', '//phishing.'))
-  await expect.poll(() => title.textContent()).not.toContain('localhost')
+  await expect.poll(() => title.textContent()).toBe('Web page')
 })

@@ -16,8 +16,8 @@ export class DAppWebPage extends NKBaseBlockChainWebPage {
   /** None that only a backup code has told: sites pay to it. */
   readonly currentAddress = (!this.coin?.addressCaveat && this.coin?.Address) || ''
 
-  protected override renderTitle() {
-    return super.renderTitle() || this.props.navTitle
+  protected override get siteName() {
+    return this.props.navTitle
   }
 
   /** Without its provider the DApp opens all the same. */

@@ -203,11 +203,18 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
     this.popViewOut()
   }
 
-  /** A page chooses its title, but not its host. Browsers tell no title, and no host once the page has gone on by itself. */
+  /** What the app calls the site, until it opens. */
+  protected get siteName(): string | undefined {
+    return undefined
+  }
+  /**
+   * A page chooses its title, but not its host. Browsers tell no title, and no host once the page has gone on by itself: it
+   * may be anybody's by then, and asks for nothing in the app's name.
+   */
   protected renderTitle(): ReactNode {
-    const { nativeTitle, nowUrl } = this.state
+    const { nativeTitle, nowUrl, run } = this.state
     const host = URL.parse(nowUrl)?.host
-    if (!host) return null
+    if (!host) return run === 'idle' ? _t('webPage.unnamed') : this.siteName
     return (
       <>
         <span className="host">

@@ -22,7 +22,7 @@ abstract class SitePage extends NKBaseWebPage {
   private navRightButtonClicked() {
     this.showPrompt(
       <CustomizeActionSheetPrompt
-        title={this.renderTitle()}
+        title={this.siteName}
         data={[{ key: 'browser', text: _t('common.openInSafari') }]}
         onCellClicked={() => Tools.openInBrowser(this.state.nowUrl || (this.WebSource ?? ''))}
       />,
@@ -32,14 +32,14 @@ abstract class SitePage extends NKBaseWebPage {
 
 export class NewsHomePage extends SitePage {
   protected override WebSource = AppConfig.NewsItemsUrl
-  protected override renderTitle() {
+  protected override get siteName() {
     return _t('tab.news')
   }
 }
 
 export class QuotationsHomePage extends SitePage {
   protected override WebSource = AppConfig.QuotationItemsUrl
-  protected override renderTitle() {
+  protected override get siteName() {
     return _t('tab.quotation')
   }
 }
@@ -47,7 +47,7 @@ export class QuotationsHomePage extends SitePage {
 export class ShoppingPage extends SitePage {
   static override defaultProps = { showPopBackButton: true }
   protected override WebSource = AppConfig.Settings.websites.shop
-  protected override renderTitle() {
+  protected override get siteName() {
     return _t('settingPage.toShopping') + _t('common.csWallet2')
   }
 }
