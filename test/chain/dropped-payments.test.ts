@@ -558,6 +558,24 @@ test('OKU: an update of the app doesn’t forget what another phone has paid, be
   expect(waitingTwin(payer(), await paying(payer(), receiver, '9000'))?.Hash).toBe(elsewhere.Hash)
 })
 
+test('OKU: what another phone has paid is known though a server names what waits only on its first page', async () => {
+  const { server, address, payer, receiver, spendable } = await openOku()
+  await Promise.all([spendable(), payer().getTransactionList()])
+  server.pay(address, 50_000n)
+  server.mine()
+  const elsewhere = await paying(payer(), receiver, '9000')
+  await new Promise((done) => elsewhere.sendTransaction({}, done))
+  const pages: unknown[] = []
+  faults.set('/transactionlist', async (real) => {
+    const { data, ...page } = (await real()) as { data: { hash: string }[] }
+    return { ...page, data: pages.push(data) > 1 ? data.filter(({ hash }) => hash !== elsewhere.Hash) : data }
+  })
+  faults.set(DETAILS, unlisted)
+  await payer().hearHistory()
+  expect(pages.length).toBeGreaterThan(1)
+  expect(waitingTwin(payer(), await paying(payer(), receiver, '9000'))?.Hash).toBe(elsewhere.Hash)
+})
+
 test('Omni: a form that stood open knows that another phone with the same words has paid most of the tokens', async () => {
   const { payer, spendable } = await openOmni()
   await spendable()

@@ -424,11 +424,13 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const client = this.clientOf(network, listFor(way))
     const isPaged = this.couldGetMoreTransactionList
     const dropped = new Set<TransactionBTC>()
+    let isFirst = way !== 'older'
     const readPage = async (from?: object) => {
       const options = isPaged ? { currentTxList: this.Transactions, ...from } : {}
       const reply = await this.ask<AddressHistory>((callback) => client[listFor(way)](Address, options, callback))
       if (reply.address !== Address) throw new Error('found transaction list, but different address!')
-      if (way !== 'older') for (const one of this._cleanPoolTx()) dropped.add(one)
+      if (isFirst) for (const one of this._cleanPoolTx()) dropped.add(one)
+      isFirst = false // the next pages don't name again what waits
       this.mergeTransactionList(reply.transactionList)
     }
     await (isPaged ? this.readPages(way, readPage) : readPage())

@@ -318,6 +318,23 @@ test.each([
   expect(shown()).toEqual([expect.stringContaining('already made')])
 })
 
+test('so it is where a question from seconds ago is still open at “Send now”', async () => {
+  const { page, transaction } = open({ Hash: crypto.randomUUID() })
+  const { transaction: elsewhere } = open({ Hash: crypto.randomUUID(), isLocalSendTx: false, ...mined })
+  const heard = vi
+    .spyOn(coin, 'hearHistory')
+    .mockImplementation(async () => (coin.Transactions.push(elsewhere as never), []))
+  heard.mockImplementationOnce(() => pause(6000).then(() => []))
+  vi.useFakeTimers()
+  page['askMeanwhile'](transaction)
+  await vi.advanceTimersByTimeAsync(4500)
+  page._onSendTransactionButtonClicked()
+  await vi.advanceTimersByTimeAsync(2000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
+  expect(shown()).toEqual([expect.stringContaining('already made')])
+})
+
 test('a history that nobody tells holds up a payment only once', async () => {
   const { page, transaction } = open({ Hash: crypto.randomUUID() })
   const heard = vi.spyOn(coin, 'hearHistory').mockImplementation(() => new Promise(() => {}))

@@ -192,7 +192,10 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.beginSending()
     const { run } = this
     // Both phones of a couple may have the same bill open
-    const news = this.newsOfTwin ?? (Date.now() >= this.staleAt ? this.askForOthers(transaction) : null)
+    const now = Date.now()
+    const askAnew = () => (now >= this.staleAt ? this.askForOthers(transaction) : null)
+    // What is still being asked may be as old: the line was slow, or the phone put away
+    const news = this.newsOfTwin ? this.newsOfTwin.then(askAnew) : askAnew()
     if (news) void news.then(() => run === this.run && this.checkRepeat(transaction))
     else this.checkRepeat(transaction)
   }
