@@ -12,7 +12,7 @@ import { nfc, type Nfc } from './nfc'
 import { offline, type Offline } from './offline'
 import type { OKUSignature } from './okuSignature'
 import type { Permissions } from './permissions'
-import { webView, type WebViews } from './webView'
+import type { WebViews } from './webView'
 import { push, type Push } from './push'
 
 /** What the phone does for the app, one file for each service. */
@@ -32,7 +32,8 @@ export interface Platform {
   /** Only a native shell has it. */
   okuSignature: OKUSignature | null
   permissions: Permissions
-  webView: WebViews
+  /** Where a native shell has none, `openWebView` makes a frame. */
+  webView: WebViews | null
   push: Push
 }
 
@@ -81,7 +82,7 @@ export const platform: Platform = {
   offline,
   okuSignature: null,
   permissions,
-  webView,
+  webView: null,
   push,
   ...globalThis.nativePlatform,
 }

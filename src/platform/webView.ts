@@ -1,3 +1,5 @@
+import { platform } from '.'
+
 export interface WebViewState {
   /** Empty once the page has gone on by itself and the view may not know where. */
   url: string
@@ -108,4 +110,5 @@ function openFrame(place: HTMLElement, keeps?: 'nothing'): WebView {
   }
 }
 
-export const webView: WebViews = { open: openFrame }
+export const openWebView: WebViews['open'] = (...view) =>
+  platform.webView ? platform.webView.open(...view) : openFrame(...view)

@@ -5,7 +5,7 @@ import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { found } from '../../dev/replies.ts'
-import type { Asked, Lie } from '../liar'
+import { type Lie } from '../liar'
 import { newWallet, pay, restarted, signed } from './accountCoins'
 import {
   bitcoin,
@@ -334,32 +334,6 @@ test('so is one that the other server hid for as long as that one told of it', a
   const payment = btc.createNewTransaction([{ address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '30000000' }], 5)
   await expect(signed(payment)).rejects.toThrow(_t('common.unclearAnswer'))
   liar.lie = honest.lie = null
-})
-
-test('the coins of a BTC payment that the network has dropped are free after a day, though one server lists it for ever', async () => {
-  const btc = (await newWallet('adjust radar dress jump assault census audit flame vacant slab disorder relief'))
-    .HoldingChainCoinBTC!
-  const payment = await payFrom(btc, bitcoin, onBitcoin, 5)
-  const fields = { transactionHash: payment.Hash }
-  const told = await bitcoin.servers['/api/btc/v2']!('/transactioninfo', fields, { token: 'any' })
-  await vi.waitFor(() => expect(honest.asked.at(-1)!.question).toContain('/sendRaw')) // the last to get it
-  bitcoin.drop(payment.Hash)
-  const isOfIt = (asked: Asked) =>
-    asked.question.endsWith('/transactioninfo') && asked.fields.transactionHash === payment.Hash
-  liar.lie = (asked) => (isOfIt(asked) ? told : asked.answer)
-  honest.lie = null
-  const free = async () => {
-    btc.expectNewBalance()
-    await btc.getBalance()
-    return btc.ValidBalance.sat
-  }
-  expect(await free()).toBe('0')
-  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 2 * 86_400_000 })
-  onTestFinished(() => void vi.useRealTimers())
-  expect(await free()).toBe('100000000')
-  const next = await signed(btc.createNewTransaction([{ address: onBitcoin, value: '20000000' }], 5))
-  expect(next.excludes(payment)).toBe(true)
-  liar.lie = null
 })
 
 test('a refused BTC payment whose coins one server hides is asked about before its bill is paid anew', async () => {

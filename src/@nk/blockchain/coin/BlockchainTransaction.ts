@@ -422,7 +422,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     await this.updateTransactionInfo().catch((error: unknown) => console.log('not found: ', error))
     return this.lastStanding
   }
-  protected standingOnChain(): Promise<Standing> {
+  private standingOnChain(): Promise<Standing> {
     return this.standingOfUnlisted().catch((error: unknown) => {
       console.log('nobody knows what became of a payment: ', error)
       return 'unclear'

@@ -97,12 +97,6 @@ export async function isListedByAny(payment: BlockchainTransaction): Promise<boo
   return told.some((details) => Tools.isSameAddress(String(details?.Hash), payment.Hash))
 }
 
-/** Whether a server that answers doesn't know it. */
-export async function isUnknownToAny(payment: BlockchainTransaction): Promise<boolean> {
-  const told = await detailsOfEach(payment)
-  return told.some((details) => !details?.Hash)
-}
-
 /** Whether no server knows a payment whose time has run out. */
 export async function isUnknownToAll(payment: BlockchainTransaction): Promise<boolean> {
   const told = await detailsOfEach(payment)

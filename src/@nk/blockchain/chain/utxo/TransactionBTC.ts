@@ -2,14 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import { isOverdue } from '../../coin/BlockChainCoin'
-import {
-  BlockchainTransaction,
-  pick,
-  severalServers,
-  type SignedAnswer,
-  type Standing,
-} from '../../coin/BlockchainTransaction'
+import { BlockchainTransaction, pick, type SignedAnswer, type Standing } from '../../coin/BlockchainTransaction'
 import { ask, type Callback, type Source, type Store, take } from '../../model'
 import type { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
 import type { KeyNode } from '../keys'
@@ -192,14 +185,6 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     return client ? ask((callback) => client.getCurrentBlock(callback)) : Promise.reject(new Error('null network'))
   }
 
-  /** Some servers go on listing what the network has dropped. Its outputs are free once another one doesn't know it. */
-  override async standing(): Promise<Standing> {
-    const standing = await super.standing()
-    if (standing !== 'waiting' || !isOverdue(this, Date.now())) return standing
-    if (!(await (await severalServers()).isUnknownToAny(this))) return standing
-    if ((await this.standingOnChain()) === 'lost') this.lastStanding = 'lost'
-    return this.lastStanding
-  }
   /** It holds until another transaction has spent one of its inputs. */
   protected override async standingOfUnlisted(): Promise<Standing> {
     await this.probeServer()

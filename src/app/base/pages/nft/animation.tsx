@@ -2,7 +2,7 @@ import { Globe, Pause, Play, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
-import { platform } from '@platform'
+import { openWebView } from '../../../../platform/webView'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
@@ -96,7 +96,7 @@ function AnimationFrame({ url, picture }: { url: string; picture?: ReactNode }) 
   const [closed, setClosed] = useState<string>()
   useEffect(() => {
     if (!place.current || !isForeignPage(url)) return
-    const view = platform.webView.open(place.current, 'nothing')
+    const view = openWebView(place.current, 'nothing')
     const close = () => {
       endGuard()
       view.close()

@@ -13,7 +13,7 @@ import {
 import { createRef, type CSSProperties, type ReactNode } from 'react'
 import { _t, AppConfig, iOS } from '@core/globals'
 import { platform } from '@platform'
-import type { WebView } from '../../../../platform/webView'
+import { openWebView, type WebView } from '../../../../platform/webView'
 import { passEntriesOfSite } from '../../ui/back'
 import { BasePage, type NavBarProps } from '../../ui/BasePage'
 import { EmptyView, IconButton } from '../../ui/controls'
@@ -93,7 +93,7 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
 
   /** An empty one, ready for its first page. */
   private async openView(): Promise<void> {
-    const view = platform.webView.open(this.place.current!)
+    const view = openWebView(this.place.current!)
     this.baseWebview = view
     view.onLoadRequest((url) => this.onShouldStartLoadWithRequest(url))
     view.onMessage((text, origin) => this.onReceiveWebMessage?.(text, origin))
@@ -208,13 +208,14 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
     return undefined
   }
   /**
-   * A page chooses its title, but not its host. Browsers tell no title, and no host once the page has gone on by itself: it
-   * may be anybody's by then, and asks for nothing in the app's name.
+   * A page chooses its title, but not its host. A browser tells no title, and not always that the page has gone on by itself:
+   * it may be anybody's by then. So it isn't named where the user hasn't chosen it.
    */
   protected renderTitle(): ReactNode {
     const { nativeTitle, nowUrl, run } = this.state
     const host = URL.parse(nowUrl)?.host
-    if (!host) return run === 'idle' ? _t('webPage.unnamed') : this.siteName
+    if (!host && run !== 'idle') return this.siteName
+    if (!host || !(this.hasAddressBar || platform.webView)) return _t('webPage.unnamed')
     return (
       <>
         <span className="host">
