@@ -1,6 +1,7 @@
 import { erc20Abi, getAddress, parseUnits, type Address } from 'viem'
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
-import { AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { heedExchange } from '@app/base/pages/payment/heedExchange'
+import { AppConfig, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
 import type { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -171,6 +172,17 @@ test('after a restart the phone finds each order by either transaction, without 
   const newestFirst = finished.map(({ order }) => order.OrderID).toReversed()
   expect(ids(await manager().getExchangeHistoryOfWallet(wallet))).toEqual(newestFirst)
   expect(ids(await manager().getExchangeHistoryOfWalletUniqueTag(wallet, 2, 2))).toEqual(newestFirst.slice(2, 4))
+})
+
+test('whoever pays the exchange by hand, without an order, is asked first', async () => {
+  const questions: string[] = []
+  install({ Alert: (_, question, [no] = []) => void (questions.push(question!), no!.onPress!()) })
+  const exchanger = manager().exchangeManagerForExchangeTag(T2TDexExchangeTag.USDTErc20_to_OKU)!
+  const coin = exchanger.paymentTokenInWallet(wallet) as NorvikDAduriToken
+  const mayPay = (address: string) => heedExchange(coin.createNewTransaction(address, '5', 5, 200_000)!)
+  expect(await mayPay(getAddress(exchanger.LockAddress[0]!))).toBe(false)
+  expect(await mayPay(coin.Address!)).toBe(true)
+  expect(questions).toEqual([expect.stringContaining('takes payments at this address')])
 })
 
 test.each<ExchangePair>(['USDTErc20_to_OKU', 'Erc20OKU_to_OKU'])('%s: a tampered order is refused', async (pair) => {

@@ -197,6 +197,10 @@ export class T2TDExchangeMgr {
 
   // Orders
 
+  /** Whether the exchange takes payments at that address, or has done so. */
+  isPaidBy(payment: Parameters<T2TDExchanger['isPaidBy']>[0]): boolean {
+    return this.known.some((one) => one.isPaidBy(payment))
+  }
   /** One for each pair whose order it may be. */
   exchangersForTx(transaction: ExchangeTx): T2TDExchanger[] {
     const { known } = this

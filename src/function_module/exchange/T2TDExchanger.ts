@@ -293,6 +293,9 @@ export class T2TDExchanger {
   protected get receivers(): readonly string[] {
     return this.LockAddress
   }
+  isPaidBy({ TxType, ToAddress }: Pick<ExchangeTx, 'TxType' | 'ToAddress'>): boolean {
+    return !!TxType && TxType === txTypeOf(this.pair.pays) && isAmong(this.receivers, ToAddress)
+  }
   /** Payouts come from these. */
   protected get senders(): readonly string[] {
     return this.ProvideAddress
@@ -302,10 +305,10 @@ export class T2TDExchanger {
    * order here: a server that lies could else name the address of a shop, and call the payment to it failed.
    */
   isDExchangeOrderTx(transaction: ExchangeTx): boolean {
-    const { TxType, FromAddress, ToAddress, isLocalSendTx } = transaction
+    const { TxType, FromAddress, isLocalSendTx } = transaction
     const { pays, receives } = this.pair
     const [isPayment, isPayout] = [pays, receives].map((asset) => !!TxType && TxType === txTypeOf(asset))
-    if (isPayment && !isLocalSendTx && isAmong(this.receivers, ToAddress)) return true
+    if (!isLocalSendTx && this.isPaidBy(transaction)) return true
     if (isPayout && !isLocalSendTx && isAmong(this.senders, FromAddress)) return true
     return (!!isPayment || !!isPayout) && !!this.storedOrderOf(transaction)
   }

@@ -277,6 +277,12 @@ export const payment = {
       '您的交易記錄中有地址 {}。現在這個與它相似，卻是另一個地址：{}。其中一個可能是騙子的：騙子會製作這樣的地址，等人誤抄。',
       '履歴にアドレス {} があります。今回のものは、見た目の似た別のアドレスです：{}。どちらかが詐欺師のものかもしれません。詐欺師はこのようなアドレスを作り、誤ってコピーされるのを待っています。',
     ],
+    exchangeAddress: [
+      'The exchange takes payments at this address. What is sent there without an order isn’t exchanged, and may be lost. To exchange, use “Exchange”.',
+      '这是兑换服务的收款地址。没有订单的转账不会被兑换，还可能丢失。如需兑换，请使用“兑换”。',
+      '這是兌換服務的收款地址。沒有訂單的轉帳不會被兌換，還可能遺失。如需兌換，請使用「兌換」。',
+      'これは交換サービスの入金用アドレスです。注文なしで送ると交換されず、失われるおそれがあります。交換するには「交換」を使ってください。',
+    ],
     partyDenied: [
       'One server says that you have paid {} before, or received money from there. Another one doesn’t. Ask whom you want to pay for the address first.',
       '有一台服务器称您曾与 {} 有过付款或收款，另一台却没有这样的记录。付款前，请先向对方确认地址。',

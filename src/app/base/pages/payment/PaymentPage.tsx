@@ -22,6 +22,7 @@ import { type AmountRule, amountText, isAboveBalance, isValidAmount } from './am
 import { AmountCard } from './AmountCard'
 import { FeeSlider } from './FeeSlider'
 import { feeScale, type FeePrices, type FeeScale } from './feeScale'
+import { heedExchange } from './heedExchange'
 import { heedFee, isFarAboveAnyServer, rateOf, RATES_LIMIT } from './heedFee'
 import { heedLookalike } from './heedLookalike'
 import { heedRefused } from './heedRefused'
@@ -376,6 +377,7 @@ export abstract class PaymentPage<
     const answer = await heedRefused(this, transaction)
     if (answer === 'anew') return this.goOn()
     if (!answer || !(await heedLookalike(this, transaction))) return
+    if (this.ifAddressInputCanEdit() && !(await heedExchange(transaction))) return
     const rate = rateOf(transaction) || this.state.selectFeeRate // the form may have another one by now
     const isFarAbove = this.bidsFarAbove || (await isFarAboveAnyServer(this, this.Token, rate))
     if (await heedFee(transaction, this.Token, isFarAbove)) this.handToSigner(transaction)
