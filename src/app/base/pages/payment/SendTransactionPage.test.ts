@@ -318,18 +318,21 @@ test.each([
   expect(shown()).toEqual([expect.stringContaining('already made')])
 })
 
-test('so it is where a question from seconds ago is still open at “Send now”', async () => {
+test.each([
+  ['“Send now” comes while a question from seconds ago is open', 4500, 0],
+  ['the phone is put away right after “Send now”', 500, 1_200_000],
+])('so it is where %s', async (_, before, asleep) => {
   const { page, transaction } = open({ Hash: crypto.randomUUID() })
   const { transaction: elsewhere } = open({ Hash: crypto.randomUUID(), isLocalSendTx: false, ...mined })
-  const heard = vi
-    .spyOn(coin, 'hearHistory')
-    .mockImplementation(async () => (coin.Transactions.push(elsewhere as never), []))
+  const heard = vi.spyOn(coin, 'hearHistory')
+  heard.mockImplementation(async () => (coin.Transactions.push(elsewhere as never), []))
   heard.mockImplementationOnce(() => pause(6000).then(() => []))
   vi.useFakeTimers()
   page['askMeanwhile'](transaction)
-  await vi.advanceTimersByTimeAsync(4500)
+  await vi.advanceTimersByTimeAsync(before)
   page._onSendTransactionButtonClicked()
-  await vi.advanceTimersByTimeAsync(2000)
+  vi.setSystemTime(Date.now() + asleep)
+  await vi.advanceTimersByTimeAsync(6000)
   vi.useRealTimers()
   await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
   expect(shown()).toEqual([expect.stringContaining('already made')])

@@ -53,6 +53,8 @@ const AFTER_SILENCE = 30_000
  * four seconds.
  */
 const HISTORY_LIMIT = 8000
+/** Both questions, one after the other, while the phone is awake. */
+const LONGEST_NEWS = 2 * HISTORY_LIMIT + 2000
 
 /** The earlier payment beside which the user wants this one, which may have to be sent again. */
 const agreed = new WeakMap<BlockchainTransaction, string>()
@@ -191,13 +193,19 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.run += 1
     this.beginSending()
     const { run } = this
-    // Both phones of a couple may have the same bill open
-    const now = Date.now()
-    const askAnew = () => (now >= this.staleAt ? this.askForOthers(transaction) : null)
-    // What is still being asked may be as old: the line was slow, or the phone put away
-    const news = this.newsOfTwin ? this.newsOfTwin.then(askAnew) : askAnew()
-    if (news) void news.then(() => run === this.run && this.checkRepeat(transaction))
-    else this.checkRepeat(transaction)
+    if (!this.newsOfTwin && Date.now() < this.staleAt) return this.checkRepeat(transaction)
+    void this.hearOfOthers(transaction).then(() => run === this.run && this.checkRepeat(transaction))
+  }
+  /** Both phones of a couple may have the same bill open. */
+  private async hearOfOthers(transaction: BlockchainTransaction): Promise<void> {
+    const began = Date.now()
+    await this.newsOfTwin
+    // That may have been asked long before: the line was slow, or the phone put away
+    if (began >= this.staleAt && this.isSendingTransaction) {
+      this.beginSending() // anew: a slow line needs its time for the payment
+      await this.askForOthers(transaction)
+    }
+    if (Date.now() - began > LONGEST_NEWS) return this.hearOfOthers(transaction) // put away meanwhile
   }
   private checkRepeat(transaction: BlockchainTransaction): void {
     const known = this._checkTxDuplicate(transaction)
