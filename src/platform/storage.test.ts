@@ -33,3 +33,16 @@ test('what a page remembers when it comes back from the browser’s memory never
   ] as const)
     expect(await (await openDB(name)).getAllKeys(table)).toEqual(['before'])
 })
+
+test('a page that the browser loads ahead asks for the stores only once the user opens it', async () => {
+  vi.resetModules()
+  const ahead = Object.assign(new EventTarget(), { prerendering: true })
+  const request = vi.fn(async (_name: string, _options: object, hold: () => void) => hold())
+  vi.stubGlobal('document', ahead)
+  vi.stubGlobal('navigator', { locks: { request } })
+  const claimed = (await import('./storage')).claimStorage()
+  await new Promise((resolve) => setTimeout(resolve, 10))
+  expect(request).not.toHaveBeenCalled()
+  ahead.dispatchEvent(new Event('prerenderingchange'))
+  expect(await claimed).toBe(true)
+})

@@ -29,6 +29,12 @@ export const whileOurs = (): Promise<void> => (isStale ? new Promise(() => {}) :
 const isNamed = (error: unknown, ...names: string[]): error is DOMException =>
   error instanceof DOMException && names.includes(error.name)
 
+/** Chrome loads a page while its address is still being typed, and gives it no lock before the user opens it. */
+const whenOpened = (): Promise<unknown> | null =>
+  globalThis.document && Reflect.get(document, 'prerendering')
+    ? new Promise((next) => document.addEventListener('prerenderingchange', next, { once: true }))
+    : null
+
 /**
  * Whether this tab alone may use the stores: the copies of two would overwrite each other. Holds until the page is left.
  * Rejects where the browser gives the page no storage at all.
@@ -36,6 +42,7 @@ const isNamed = (error: unknown, ...names: string[]): error is DOMException =>
 export async function claimStorage(): Promise<boolean> {
   const locks = globalThis.navigator?.locks
   if (!locks || isOurs) return true
+  await whenOpened()
   return new Promise((settle, fail) => {
     const wait = AbortSignal.timeout(2000) // a page that is just being reloaded lets go late
     const hold = () => {
