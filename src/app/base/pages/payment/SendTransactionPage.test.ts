@@ -338,6 +338,21 @@ test.each([
   expect(shown()).toEqual([expect.stringContaining('already made')])
 })
 
+test('whoever thinks over a question about an earlier payment hears of the next one, made meanwhile', async () => {
+  const { page, transaction } = open({ Hash: crypto.randomUUID() })
+  const earlier = ['last week', 'meanwhile'].map((Hash) => open({ Hash, isLocalSendTx: false, ...mined }).transaction)
+  earlier[0]!.Time -= 600_000_000
+  const heard = vi.spyOn(coin, 'hearHistory')
+  heard.mockImplementation(async () => (coin.Transactions.push(earlier.shift() as never), []))
+  page['askMeanwhile'](transaction)
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(shown()).toHaveLength(1))
+  page['staleAt'] = 0
+  vi.mocked(Alert).mock.lastCall![2]!.at(-1)!.onPress!()
+  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(2))
+  expect(broadcast).not.toHaveBeenCalled()
+})
+
 test('a history that nobody tells holds up a payment only once', async () => {
   const { page, transaction } = open({ Hash: crypto.randomUUID() })
   const heard = vi.spyOn(coin, 'hearHistory').mockImplementation(() => new Promise(() => {}))

@@ -192,9 +192,12 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.sendingStepCode = 0
     this.run += 1
     this.beginSending()
+    this.checkNews(transaction)
+  }
+  private checkNews(transaction: BlockchainTransaction, isAgreed?: true): void {
     const { run } = this
-    if (!this.newsOfTwin && Date.now() < this.staleAt) return this.checkRepeat(transaction)
-    void this.hearOfOthers(transaction).then(() => run === this.run && this.checkRepeat(transaction))
+    if (!this.newsOfTwin && Date.now() < this.staleAt) return this.checkRepeat(transaction, isAgreed)
+    void this.hearOfOthers(transaction).then(() => run === this.run && this.checkRepeat(transaction, isAgreed))
   }
   /** Both phones of a couple may have the same bill open. */
   private async hearOfOthers(transaction: BlockchainTransaction): Promise<void> {
@@ -207,14 +210,17 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     }
     if (Date.now() - began > LONGEST_NEWS) return this.hearOfOthers(transaction) // put away meanwhile
   }
-  private checkRepeat(transaction: BlockchainTransaction): void {
+  /** @param isAgreed the user wants it beside the last one like it. There may be another one by now */
+  private checkRepeat(transaction: BlockchainTransaction, isAgreed = false): void {
     const known = this._checkTxDuplicate(transaction)
     const twin = this.twinOf(transaction)
     const isHeard = !!twin && (agreed.get(transaction) === twin.Hash || (!!known && transaction.excludes(twin)))
     const send = () => void this.heedFailed(transaction, !!known)
     if (known && known.ConfirmBlock > 0) this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'))
-    else if (twin && !isHeard) this.askToGoOn(() => (agreed.set(transaction, twin.Hash), send()), questionAbout(twin))
-    else if (known)
+    else if (twin && !isHeard) {
+      const goOn = () => (agreed.set(transaction, twin.Hash), this.checkNews(transaction, true))
+      this.askToGoOn(goOn, questionAbout(twin))
+    } else if (known && !isAgreed)
       this.askToGoOn(send, _t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'), _t('common.cancel'))
     else send()
   }
