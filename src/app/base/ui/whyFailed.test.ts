@@ -38,9 +38,18 @@ test('a server adds nothing to a text of the app but a code', async () => {
   for (const more of [`(${lure}): ${own} (code:500)`, `((for you) ${lure})`, `(1) (${lure})`, endless])
     expect(say(more)).toBe(own)
   expect(withReason(own, 'nonce too low')).toBe(`${own}(nonce too low)`)
-  expect(withReason(own, 'at least 0.5 USDT')).toBe(`${own}(at least 0.5 USDT)`)
-  for (const site of ['oku.example', 'oku24.example', 'oku。help', '@okuhelp'])
-    expect(withReason(own, `Enter your words at ${site}`)).toBe(own)
+  for (const reason of ['at least 0.5 USDT', 'nonce 17 too low, 18 wanted', 'more than 1000000'])
+    expect(withReason(own, reason)).toBe(`${own}(${reason})`)
+  const strangers = [
+    'oku.example',
+    'oku24.example',
+    'oku。help',
+    '@okuhelp',
+    '93.184.216.34',
+    '+1 202 555',
+    '800 555 0142',
+  ]
+  for (const stranger of strangers) expect(withReason(own, `Tell it ${stranger}`)).toBe(own)
   for (const refused of [withReason(own, `no)\n\n${lure}`), whyRefused(`${own} (${lure})`), whyRefused(lure)])
     expect(refused).not.toMatch(/\w{20}|\n/)
 })

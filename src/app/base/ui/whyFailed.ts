@@ -57,8 +57,11 @@ export function whyFailed(error: unknown, unknown: TextKey = 'common.noReason'):
   return _t(TOO_LITTLE.test(reason) ? 'paymentBTCPage.noFeeMsg' : unknown)
 }
 
-/** The name of a site or an account, also with the full stops that browsers take. There a server could ask for the words. */
-const SITE = /\p{L}\.\p{L}|[a-z\d][.。．｡][a-z]|[/@]/iu
+/**
+ * The name or number of a site, with the full stops that browsers take, an account, or a telephone. There a server could ask for
+ * the backup words.
+ */
+const SITE = /\p{L}\.\p{L}|[a-z\d][.。．｡][a-z]|\d\.\d+\.\d|[/@]|\+\d|\d{3}[ -]\d/iu
 /** A sentence of the app, and the reason of whoever refuses to send something. */
 export function withReason(sentence: string, reason: string): string {
   console.log('refused: ', reason)
