@@ -183,6 +183,9 @@ test('whoever pays the exchange by hand, without an order, is asked first', asyn
   expect(await mayPay(getAddress(exchanger.LockAddress[0]!))).toBe(false)
   expect(await mayPay(coin.Address!)).toBe(true)
   expect(questions).toEqual([expect.stringContaining('takes payments at this address')])
+  // While the service is down, a restarted phone knows the addresses of its orders
+  const restarted = Object.assign(Object.create(exchanger) as T2TDExchanger, { LockAddress: [] })
+  expect(restarted.isPaidAt(exchanger.LockAddress[0]!)).toBe(true)
 })
 
 test.each<ExchangePair>(['USDTErc20_to_OKU', 'Erc20OKU_to_OKU'])('%s: a tampered order is refused', async (pair) => {

@@ -19,6 +19,11 @@ test('another reader gets the address, and what is asked for, from the codes on 
   const code = page.locator('.page').last().locator('.qr')
   await page.getByRole('heading', { name: 'My ETH address' }).waitFor()
   await expect.poll(async () => readCode(await code.screenshot())).toBe(address)
+  // Chrome for Android can darken sites
+  const browser = await page.context().newCDPSession(page)
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await browser.send('Emulation.setAutoDarkModeOverride', { enabled: true })
+  expect(await readCode(await code.screenshot())).toBe(address)
 
   await page.getByRole('button', { name: 'Set amount' }).click()
   await page.getByRole('textbox', { name: 'Amount' }).fill('0.25')

@@ -197,9 +197,8 @@ export class T2TDExchangeMgr {
 
   // Orders
 
-  /** Whether the exchange takes payments at that address, or has done so. */
-  isPaidBy(payment: Parameters<T2TDExchanger['isPaidBy']>[0]): boolean {
-    return this.known.some((one) => one.isPaidBy(payment))
+  isPaidAt(address: string): boolean {
+    return this.known.some((one) => one.isPaidAt(address))
   }
   /** One for each pair whose order it may be. */
   exchangersForTx(transaction: ExchangeTx): T2TDExchanger[] {

@@ -293,8 +293,9 @@ export class T2TDExchanger {
   protected get receivers(): readonly string[] {
     return this.LockAddress
   }
-  isPaidBy({ TxType, ToAddress }: Pick<ExchangeTx, 'TxType' | 'ToAddress'>): boolean {
-    return !!TxType && TxType === txTypeOf(this.pair.pays) && isAmong(this.receivers, ToAddress)
+  /** Whether the service takes payments there, or has done so for an order of this phone. */
+  isPaidAt(address: string): boolean {
+    return isAmong(this.receivers, address) || this.storedOrders.some((order) => order.LockAddress === address)
   }
   /** Payouts come from these. */
   protected get senders(): readonly string[] {
@@ -305,20 +306,23 @@ export class T2TDExchanger {
    * order here: a server that lies could else name the address of a shop, and call the payment to it failed.
    */
   isDExchangeOrderTx(transaction: ExchangeTx): boolean {
-    const { TxType, FromAddress, isLocalSendTx } = transaction
+    const { TxType, FromAddress, ToAddress, isLocalSendTx } = transaction
     const { pays, receives } = this.pair
     const [isPayment, isPayout] = [pays, receives].map((asset) => !!TxType && TxType === txTypeOf(asset))
-    if (!isLocalSendTx && this.isPaidBy(transaction)) return true
+    if (isPayment && !isLocalSendTx && isAmong(this.receivers, ToAddress)) return true
     if (isPayout && !isLocalSendTx && isAmong(this.senders, FromAddress)) return true
     return (!!isPayment || !!isPayout) && !!this.storedOrderOf(transaction)
   }
-  private storedOrderOf(transaction: ExchangeTx): OrderRecord | undefined {
+  private get storedOrders(): readonly OrderRecord[] {
     try {
-      return this.OrderDBMgr.list().find((order) => this.isOrderOf(transaction, order))
+      return this.OrderDBMgr.list()
     } catch (error) {
-      if (error instanceof NotReadYet) return undefined // a coin's home opens before long lists are there
+      if (error instanceof NotReadYet) return [] // a coin's home opens before long lists are there
       throw error
     }
+  }
+  private storedOrderOf(transaction: ExchangeTx): OrderRecord | undefined {
+    return this.storedOrders.find((order) => this.isOrderOf(transaction, order))
   }
   protected isOrderOf({ TxType, Hash, isLocalSendTx }: ExchangeTx, order: OrderRecord): boolean {
     const isPayout = !isLocalSendTx && Tools.isSameAddress(order.ProvideTxHash, Hash)

@@ -15,6 +15,7 @@ import { IconButton } from '../../ui/controls'
 import { Address, formatAmount } from '../../ui/figures'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { heedFee, heedRate } from '../payment/heedFee'
+import { heedExchange } from '../payment/heedExchange'
 import { heedLookalike } from '../payment/heedLookalike'
 import { heedAllRefused } from '../payment/heedRefused'
 import { heedTwin } from '../payment/heedTwin'
@@ -214,7 +215,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
       const [payment, agreed] = [order.Transaction!, new Set([order.Transaction!.Hash])]
       // A partner may have paid long before
       if (!(await heedTwin(this, payment, agreed, 'requestSignPage.paidBefore', LONGEST_WAIT))) return
-      if (!(await heedLookalike(this, payment))) return
+      if (!(await heedExchange(payment)) || !(await heedLookalike(this, payment))) return
       if (!(await mayTakeNonce(nonces)) || !(await heedRate(this, exec))) return
       // The payee's contract may use up as much gas as it likes
       if (payment.Coin && !(await heedFee(payment, payment.Coin, false, exec))) return

@@ -16,6 +16,7 @@ import { shortAddress } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
 import { Section, Verdict } from '../multisigDAduriToken/parts'
 import { Codes } from '../multisigDAduriToken/signing'
+import { heedExchange } from '../payment/heedExchange'
 import { heedFee, heedRate } from '../payment/heedFee'
 import { heedLookalike } from '../payment/heedLookalike'
 import { heedAllRefused } from '../payment/heedRefused'
@@ -75,7 +76,12 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
     if (!(await heedTwin(this, Trans, agreed, 'requestSignPage.paidBefore'))) return
     // What a partner has begun is in no history yet
     if (agreed.size === 1 && !(await heedSigned(this, requestOf(Trans)))) return
-    if (!(await heedLookalike(this, Trans)) || !(await heedFee(Trans, Trans.Coin!)) || !(await heedRate(this, Trans)))
+    if (
+      !(await heedExchange(Trans)) ||
+      !(await heedLookalike(this, Trans)) ||
+      !(await heedFee(Trans, Trans.Coin!)) ||
+      !(await heedRate(this, Trans))
+    )
       return
     const wallet = this.lastSigner
     if (!wallet) return this.tryConstructTransaction()

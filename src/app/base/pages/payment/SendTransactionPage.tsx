@@ -210,18 +210,17 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     }
     if (Date.now() - began > LONGEST_NEWS) return this.hearOfOthers(transaction) // put away meanwhile
   }
-  /** @param isAgreed the user wants it beside the last one like it. There may be another one by now */
+  /** @param isAgreed the user wants it all the same. While he thought, another phone may have paid: that is asked once */
   private checkRepeat(transaction: BlockchainTransaction, isAgreed = false): void {
     const known = this._checkTxDuplicate(transaction)
     const twin = this.twinOf(transaction)
     const isHeard = !!twin && (agreed.get(transaction) === twin.Hash || (!!known && transaction.excludes(twin)))
     const send = () => void this.heedFailed(transaction, !!known)
+    const goOn = isAgreed ? send : () => this.checkNews(transaction, true)
     if (known && known.ConfirmBlock > 0) this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'))
-    else if (twin && !isHeard) {
-      const goOn = () => (agreed.set(transaction, twin.Hash), this.checkNews(transaction, true))
-      this.askToGoOn(goOn, questionAbout(twin))
-    } else if (known && !isAgreed)
-      this.askToGoOn(send, _t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'), _t('common.cancel'))
+    else if (twin && !isHeard) this.askToGoOn(() => (agreed.set(transaction, twin.Hash), goOn()), questionAbout(twin))
+    else if (known && !isAgreed)
+      this.askToGoOn(goOn, _t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'), _t('common.cancel'))
     else send()
   }
   /** What waited when the form asked may read as failed by now, and then nothing else warns of it. */
