@@ -336,6 +336,25 @@ test('so is one that the other server hid for as long as that one told of it', a
   liar.lie = honest.lie = null
 })
 
+test('a BTC payment that the network has dropped is asked about before another wallet pays its bill', async () => {
+  const btc = (await newWallet('adjust radar dress jump assault census audit flame vacant slab disorder relief'))
+    .HoldingChainCoinBTC!
+  const other = (await newWallet('ozone drill grab fiber curtain grace pudding thank cruise elder eight picnic'))
+    .HoldingChainCoinBTC!
+  await fund(other, bitcoin)
+  const payment = await payFrom(btc, bitcoin, onBitcoin, 1)
+  await vi.waitFor(() => expect(honest.asked.at(-1)!.question).toContain('/sendRaw')) // the last to get it
+  liar.lie = honest.lie = null
+  bitcoin.drop(payment.Hash)
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 2 * 86_400_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  btc.expectNewBalance()
+  await Promise.all([btc.getBalance(), other.getBalance()])
+  expect(btc.refusedPayments.map(({ Hash }) => Hash)).toEqual([payment.Hash])
+  const bill = await signed(other.createNewTransaction([{ address: onBitcoin, value: '30000000' }], 5))
+  expect((await surpriseBefore(bill))?.payment.Hash).toBe(payment.Hash)
+})
+
 test('a refused BTC payment whose coins one server hides is asked about before its bill is paid anew', async () => {
   const btc = wallet.HoldingChainCoinBTC!
   const paymentTo = (address: string, value: string, rate = 5) => btc.createNewTransaction([{ address, value }], rate)

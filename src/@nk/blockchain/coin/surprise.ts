@@ -131,7 +131,8 @@ export async function surpriseBefore(
   const isBeside = (payment: BlockchainTransaction) =>
     !next.excludes(payment) &&
     next.signedHash !== payment.Hash &&
-    (isOwn(payment) || Date.now() - payment.Time < ONE_DAY)
+    // Dropped is only what has waited for a day, and some nodes keep it for long
+    (isOwn(payment) || Date.now() - payment.Time < (payment.isDropped ? LONGEST_WAIT : ONE_DAY))
   for (const payment of arrived) {
     if (!coins.includes(payment.Coin!) || !isBeside(payment) || !isSameBill(payment, next)) continue
     arrived.delete(payment)
