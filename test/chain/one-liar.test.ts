@@ -231,6 +231,30 @@ test('so has a MATIC payment, of which an explorer knows only with its block', a
   expect(failing).toMatchObject({ isWaiting: false, isAccepted: false })
 })
 
+test('ETH goes on after a server has once counted too many payments, though it still does', async () => {
+  const eth = (await newWallet('scheme spot photo card baby mountain device kick cradle pact join borrow'))
+    .HoldingChainCoinETH!
+  await evm.pay(eth.Address!)
+  await evm.mine()
+  const next = async () => {
+    await eth.getBalance()
+    return pay((await paymentOf(eth, onEvm, '30000000'))!)
+  }
+  await next()
+  await evm.mine()
+  let count = 4
+  const tooMany: Lie = ({ question, fields, answer }) =>
+    question.endsWith('/nonce') && String(fields.ispending) === 'true' ? found(count) : answer
+  ;[liar.lie, honest.lie] = [tooMany, slowly]
+  expect(await next()).toMatchObject({ Nonce: 4 }) // and waits for three others
+  count += 1
+  ;[liar.lie, honest.lie] = [(asked) => slowly({ ...asked, answer: tooMany(asked) }), null]
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 2 * 3_600_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await next()).toMatchObject({ Nonce: 1 })
+  liar.lie = null
+})
+
 test('a payment is replaced once every server knows which one has used its nonce', async () => {
   const eth = wallet.HoldingChainCoinETH!
   await evm.pay(eth.Address!)

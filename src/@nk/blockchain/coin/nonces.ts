@@ -20,6 +20,12 @@ export function standingOf({ txNonce, chainNonce, pendingNonce }: Nonces): 'free
 /** In milliseconds. A server may ask another node than the one that has taken a payment. */
 const COUNTING_LAG = 60_000
 
+/**
+ * Milliseconds for which a payment without a block proves that a server counts too few. What waits for longer may wait for one
+ * before it that there isn't: a server had counted too many.
+ */
+export const LONGEST_PROOF = 3_600_000
+
 /** What the network has taken from an address a moment ago. */
 export class SentNonces {
   private readonly times = new Map<number, number>()
@@ -29,7 +35,8 @@ export class SentNonces {
   }
   /** Also of calls, which leave no record. */
   get highest(): number {
-    return Math.max(0, ...this.times.keys())
+    const recent = Array.from(this.times).filter(([, time]) => isRecent(time, LONGEST_PROOF))
+    return Math.max(0, ...recent.map(([nonce]) => nonce))
   }
   /** The first free one, from a server's count on. */
   behind(count: number): number {
