@@ -185,7 +185,7 @@ test('whoever pays the exchange by hand, without an order, is asked first', asyn
   expect(questions).toEqual([expect.stringContaining('takes payments at this address')])
   // While the service is down, a restarted phone knows the addresses of its orders
   const restarted = Object.assign(Object.create(exchanger) as T2TDExchanger, { LockAddress: [] })
-  expect(restarted.isPaidAt(exchanger.LockAddress[0]!)).toBe(true)
+  expect(restarted.isPaidAt(getAddress(exchanger.LockAddress[0]!))).toBe(true)
 })
 
 test.each<ExchangePair>(['USDTErc20_to_OKU', 'Erc20OKU_to_OKU'])('%s: a tampered order is refused', async (pair) => {

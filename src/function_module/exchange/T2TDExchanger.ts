@@ -295,7 +295,8 @@ export class T2TDExchanger {
   }
   /** Whether the service takes payments there, or has done so for an order of this phone. */
   isPaidAt(address: string): boolean {
-    return isAmong(this.receivers, address) || this.storedOrders.some((order) => order.LockAddress === address)
+    const earlier = this.storedOrders.flatMap(({ LockAddress }) => LockAddress || [])
+    return isAmong([...this.receivers, ...earlier], address)
   }
   /** Payouts come from these. */
   protected get senders(): readonly string[] {
