@@ -1,7 +1,7 @@
-import { agrees } from '@core/agrees'
 import { _t, RedEvave } from '@core/globals'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { receiversOf } from '@nk/blockchain/coin/refused'
+import { goesOn } from './wantsNext'
 
 /**
  * Asks before the exchange is paid by hand, as who copies its address from an earlier payment does. Without an order nothing
@@ -9,11 +9,6 @@ import { receiversOf } from '@nk/blockchain/coin/refused'
  */
 export async function heedExchange(payment: BlockchainTransaction): Promise<boolean> {
   const exchange = RedEvave.AppT2TDExchangeMgr
-  if (!receiversOf(payment).some((address) => address && exchange?.isPaidAt(address))) return true
-  return agrees(
-    _t('sendTxPage.warning'),
-    _t('sendTxPage.exchangeAddress'),
-    _t('common.nextButton'),
-    _t('common.cancel'),
-  )
+  const isItsAddress = receiversOf(payment).some((address) => address && exchange?.isPaidAt(address))
+  return !isItsAddress || goesOn(_t('sendTxPage.exchangeAddress'))
 }

@@ -1,4 +1,3 @@
-import { agrees } from '@core/agrees'
 import { _t, RedEvave } from '@core/globals'
 import { withoutBlanks } from '@core/withoutBlanks'
 import { isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
@@ -10,6 +9,7 @@ import { isPartyDenied } from '@nk/blockchain/coin/deniedParty'
 import { coinsAt } from '@nk/blockchain/coin/refused'
 import { payingCoin } from '@nk/blockchain/coin/sendPayment'
 import type { Page } from '../../ui/BasePage'
+import { goesOn } from './wantsNext'
 
 /** Bitcoin's lists leave the outputs out. */
 const receiversOf = ({ spendsOutputs, OutputCrystals = [], ShowToAddress }: BlockchainTransaction): string[] =>
@@ -95,8 +95,6 @@ export async function heedReceivers(
       ...coins.flatMap((one) => paymentsTo(one, fits)),
       ...[...kinds.values()].flatMap((one) => recordedTo(one, fits)),
     ].toSorted((a, b) => a.Time - b.Time)
-  const [yes, no] = [_t('common.nextButton'), _t('common.cancel')]
-  const isWanted = (question: string) => agrees(_t('sendTxPage.warning'), question, yes, no)
   for (const target of targets) {
     // A server that lies may put blanks into an address, and the form leaves them out
     const isTarget = (address: string) => withoutBlanks(address).toLowerCase() === target.toLowerCase()
@@ -104,7 +102,7 @@ export async function heedReceivers(
     if (!own.some(({ isLocalSendTx }) => isLocalSendTx)) {
       const asked = isPartyDenied(coins, isTarget).catch(() => false) // without a line nothing can be paid anyway
       const isDenied = await page.waitFor(asked, { busy: _t('paymentBTCPage.creatingTx') })
-      if (isDenied && !(await isWanted(_t('sendTxPage.partyDenied').replace('{}', () => target)))) return false
+      if (isDenied && !(await goesOn(_t('sendTxPage.partyDenied').replace('{}', () => target)))) return false
     }
     const isTwin = (address: string) => isAlike(address, target) && !isTarget(address)
     const paid = findPaymentsTo(isTwin)
@@ -116,7 +114,7 @@ export async function heedReceivers(
     const question = _t(isProven(paid, own[0]) ? 'sendTxPage.lookalike' : 'sendTxPage.lookalikes')
       .replace('{}', () => twin)
       .replace('{}', () => target)
-    if (!(await isWanted(question))) return false
+    if (!(await goesOn(question))) return false
   }
   return true
 }
