@@ -1,6 +1,6 @@
-import { openDB, type IDBPDatabase } from 'idb'
+import { openDB, unwrap, type IDBPDatabase } from 'idb'
 import { makeRoom } from './fileStore'
-import { whileOurs } from './storage'
+import { unlessCut, whileOurs } from './storage'
 
 /** Texts under text keys. They stay until their owner removes them. */
 export interface KeyValueStore {
@@ -26,7 +26,8 @@ const connect = () =>
 async function use<Result>(work: (database: IDBPDatabase) => Promise<Result>): Promise<Result> {
   await whileOurs()
   try {
-    return await work(await (database ??= connect()))
+    const opened = await (database ??= connect())
+    return await unlessCut(unwrap(opened), work(opened))
   } catch (error) {
     await makeRoom(error)
     database = connect()

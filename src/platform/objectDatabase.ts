@@ -1,6 +1,6 @@
 import { openDB, unwrap, type IDBPDatabase } from 'idb'
 import { makeRoom } from './fileStore'
-import { whileOurs } from './storage'
+import { unlessCut, whileOurs } from './storage'
 
 export type Plain = Readonly<Record<string, unknown>>
 /** `order` counts records as they are created. The disk has it as `#`, for it answers in the order of the keys. */
@@ -453,7 +453,7 @@ export class ObjectDatabase {
     const stored = disk.transaction([...names, USED], 'readwrite', { durability: 'strict' })
     stored.done.catch(() => {}) // it may settle before the reason is known, such as a full disk
     const transaction = unwrap(stored)
-    await new Promise<void>((resolve, reject) => {
+    const saved = new Promise<void>((resolve, reject) => {
       transaction.addEventListener('complete', () => resolve())
       transaction.addEventListener('abort', () => reject(transaction.error ?? fullDisk()))
       try {
@@ -464,6 +464,7 @@ export class ObjectDatabase {
         transaction.abort()
       }
     })
+    await unlessCut(unwrap(disk), saved)
     for (const mark of marks) this.used.add(mark)
     for (const [, rows] of touched) rows.isCleared = false
   }

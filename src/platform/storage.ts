@@ -56,6 +56,19 @@ export async function claimStorage(): Promise<boolean> {
   })
 }
 
+/**
+ * What was asked of a database. Browsers cut all connections when they find the disk full, and may then leave what was on its way
+ * without an answer for good.
+ */
+export async function unlessCut<Result>(database: EventTarget, answer: Promise<Result>): Promise<Result> {
+  const listening = new AbortController()
+  const { signal } = listening
+  const cut = new Promise<never>((_, fail) =>
+    database.addEventListener('close', () => fail(new Error('The browser has closed the database')), { signal }),
+  )
+  return Promise.race([answer, cut]).finally(() => listening.abort())
+}
+
 /** The user has switched off what pages may keep. */
 export const isStorageBlocked = (error: unknown): boolean => isNamed(error, 'SecurityError')
 /** Also where it is the cause of another error. */
