@@ -5,6 +5,7 @@ import { type Fields, HttpRequestBase, type HttpReply, MultilineHttpRequest, typ
 const asked: string[] = []
 const later = (milliseconds: number, value: unknown) => new Promise((done) => setTimeout(done, milliseconds, value))
 let reach = () => {}
+let fail = () => {}
 const behaviours: Record<string, Server> = {
   fast: (path, fields) => ({ from: 'fast', path, fields }),
   slow: () => later(300, { from: 'slow' }),
@@ -16,7 +17,11 @@ const behaviours: Record<string, Server> = {
   ill: () => ({ from: 'ill' }),
   known: () => ({ from: 'known' }),
   polite: () => ({ error: 'NO', from: 'polite' }),
-  late: () => new Promise((done) => (reach = () => done({ from: 'late' }))),
+  late: () =>
+    new Promise((done) => {
+      reach = () => done({ from: 'late' })
+      fail = () => done(new Response(null, { status: 502 }))
+    }),
 }
 let server: Awaited<ReturnType<typeof listen>>
 beforeAll(async () => {
@@ -111,6 +116,17 @@ test('the first of two addresses leaves the second its turn', async () => {
   await vi.waitFor(() => expect(asked).toEqual(['never']))
   vi.advanceTimersByTime(15_000)
   expect(await reply).toMatchObject({ error: false, data: { from: 'fast' } })
+})
+
+test('a phone that was put away while the first address was silent asks no second one', async () => {
+  const reply = ask('pushRequestSerial', ['late', 'fast'], {}, isGood)
+  asked.length = 0
+  await vi.waitFor(() => expect(asked).toEqual(['late']))
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  fail()
+  expect(await reply).toMatchObject({ error: true, isUncertain: true })
+  expect(asked).toEqual(['late'])
 })
 
 test('a better reply counts also where the phone was busy when it came', async () => {

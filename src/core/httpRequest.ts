@@ -382,8 +382,11 @@ export class MultilineHttpRequest extends HttpClient {
     let last: HttpReply = failure('invalid url')
     let poor: HttpReply | undefined
     let isUncertain = false
+    const began = Date.now()
     for (const [index, url] of urls.entries()) {
       if (!url) break
+      // The phone was put away meanwhile, and another one may have paid the same bill
+      if (index > 0 && Date.now() - began > TURNS) break
       if (index > 0) console.log('Multiline fetch new api: ' + url)
       const timeout = index < urls.length - 1 ? Math.min(limit, TURNS / urls.length) : limit
       last = await this.fetchUrl(model, url, headers, { ...data, timeout })
