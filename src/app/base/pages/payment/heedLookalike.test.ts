@@ -186,8 +186,11 @@ test('nor is one that looks like what was paid long ago, after a restart', async
   expect(await heedLookalike(again.createNewTransaction(thief, '5', 1, 21_000)!)).toBe(false)
 })
 
-test('nor is one that looks like what Bitcoin’s server lists without its outputs', async () => {
-  const [home, shop, fake] = ['1Home', '1Coffee111Paid', '1Coffee999Paid']
+test.each([
+  ['1Coffee111Paid', '1Coffee999Paid'],
+  ['bc1qqy111wpqu', 'bc1pqy999999wpqu'], // of another kind, which has longer ones
+])('nor is one that looks like %s, which Bitcoin’s server lists without its outputs', async (shop, fake) => {
+  const home = '1Home'
   const btc = new BitcoinBTC({ Address: home })
   btc.Transactions = [new TransactionBTC({ FromAddress: home, ToAddress: shop, Amount: '7', Coin: btc })]
   const payTo = (OwnerAddress: string) => {

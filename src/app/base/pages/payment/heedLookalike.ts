@@ -17,8 +17,9 @@ const receiversOf = ({ spendsOutputs, OutputCrystals = [], ShowToAddress }: Bloc
     ? OutputCrystals.flatMap(({ Change, OwnerAddress }) => (Change ? [] : (OwnerAddress ?? [])))
     : [ShowToAddress]
 
-/** All addresses of a chain begin with the same. Two more characters tell some apart. */
-const beginningOf = (address: string) => address.slice(0, /^(?:0x(?:ych)?|bc1.|.?)/.exec(address)![0].length + 2)
+/** All addresses of a chain begin with the same. Two more characters tell some apart, but not bc1q from bc1p. */
+const beginningOf = (address: string) =>
+  address.replace(/^bc1./, 'bc1').slice(0, /^(?:0x(?:ych)?|bc1|.?)/.exec(address)![0].length + 2)
 /** Thieves match the end, and some of the beginning or more of the end. People like endings such as 8888. Checksums differ in capitals only. */
 function isAlike(address: string, target: string): boolean {
   const [one, other] = [address.toLowerCase(), target.toLowerCase()]
