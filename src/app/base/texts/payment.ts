@@ -271,6 +271,12 @@ export const payment = {
       '您以前付款的地址是 {}。現在這個只是看起來相似，其實是另一個地址：{}。騙子會製作這樣的地址，等人誤抄。',
       '以前の送金先は {} です。今回のものは見た目が似ているだけの別のアドレスです：{}。詐欺師はこのようなアドレスを作り、誤ってコピーされるのを待っています。',
     ],
+    heldLookalike: [
+      'A wallet in this app has the address {}. This is another one, which only looks like it: {}. Thieves make such addresses and wait until somebody copies them.',
+      '本应用中的一个钱包的地址是 {}。现在这个只是看起来相似，其实是另一个地址：{}。骗子会制作这样的地址，等人误抄。',
+      '本應用中的一個錢包的地址是 {}。現在這個只是看起來相似，其實是另一個地址：{}。騙子會製作這樣的地址，等人誤抄。',
+      'このアプリのウォレットにアドレス {} があります。今回のものは見た目が似ているだけの別のアドレスです：{}。詐欺師はこのようなアドレスを作り、誤ってコピーされるのを待っています。',
+    ],
     lookalikes: [
       'Your history has the address {}. This is another one, which looks like it: {}. One of them may be a thief’s: thieves make such addresses and wait until somebody copies them.',
       '您的交易记录中有地址 {}。现在这个与它相似，却是另一个地址：{}。其中一个可能是骗子的：骗子会制作这样的地址，等人误抄。',

@@ -155,6 +155,18 @@ test('nor one that looks like who was paid by another wallet, from whose history
   WalletMgr.MultisigAccountMgr.MultisigAccounts = []
 })
 
+test('nor one that looks like another wallet of the phone, which itself is paid without a question', async () => {
+  ask.mockClear()
+  const savings = new HDWallet({ UID: '0savings', Name: 'Savings' })
+  const coin = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.ETH, WalletID: savings.WalletID, Address: friend })!
+  coin.Transactions = [new TransactionETH({ FromAddress: thief, ToAddress: friend, Amount: '1' })]
+  savings.HoldingChainCoin = [coin]
+  eth.Transactions = [paidEth(thief, 1)] // once it has happened
+  RedEvave.WalletMgr.WalletAccounts.push(savings)
+  expect([await payEth(thief), await payEth(friend)]).toEqual([false, true])
+  RedEvave.WalletMgr.WalletAccounts.pop()
+})
+
 test('nor one that looks like who was paid on another chain', async () => {
   ask.mockClear()
   eth.Transactions = usdt.Transactions = found.Transactions = []

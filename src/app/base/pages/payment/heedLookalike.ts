@@ -88,6 +88,7 @@ export async function heedReceivers(
   // The thief's may be much newer than the payment that it looks like
   const reading = Promise.all(coins.map((one) => one.readHistory()))
   await page.waitFor(reading, { busy: _t('paymentBTCPage.creatingTx') })
+  const held = coins.flatMap(({ ShowAddress }) => ShowAddress ?? [])
   const find = (among: typeof payerOf, fits: Fits) => coins.flatMap((one) => among(one, fits) ?? [])[0]
   // Not what several keys pay with: their orders are on record before all have signed
   const kinds = new Map(coins.filter(({ isGasToken }) => isGasToken).map((one) => [one.TxType, one]))
@@ -105,14 +106,17 @@ export async function heedReceivers(
       const isDenied = await page.waitFor(asked, { busy: _t('paymentBTCPage.creatingTx') })
       if (isDenied && !(await goesOn(_t('sendTxPage.partyDenied').replace('{}', () => target)))) return false
     }
+    if (held.some(isTarget)) continue // the user's own
     const isTwin = (address: string) => isAlike(address, target) && !isTarget(address)
     const paid = findPaymentsTo(isTwin)
-    const twin = paid[0] ? receiversOf(paid[0]).find(isTwin) : find(payerOf, isTwin)
+    const heldTwin = held.find(isTwin)
+    const twin = heldTwin ?? (paid[0] ? receiversOf(paid[0]).find(isTwin) : find(payerOf, isTwin))
     if (!twin) continue
     // His was made after the first payment to the other: who has paid him once must not be sent there again
-    if (isProven(own, paid[0]) || !(paid[0] || find(listedBy, isTarget))) continue
+    if (!heldTwin && (isProven(own, paid[0]) || !(paid[0] || find(listedBy, isTarget)))) continue
     // Of others nobody can say which one is the thief's
-    const question = _t(isProven(paid, own[0]) ? 'sendTxPage.lookalike' : 'sendTxPage.lookalikes')
+    const provenText = isProven(paid, own[0]) ? 'sendTxPage.lookalike' : 'sendTxPage.lookalikes'
+    const question = _t(heldTwin ? 'sendTxPage.heldLookalike' : provenText)
       .replace('{}', () => twin)
       .replace('{}', () => target)
     if (!(await goesOn(question))) return false
