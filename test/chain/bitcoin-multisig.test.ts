@@ -289,6 +289,30 @@ it('whoever signs the same each week hears of what was paid last, and of a secon
   expect(await signed()).toMatch(/already made.*it is paid twice.*signed$/)
 })
 
+it('whoever completes the same payment as yesterday hears that a partner has her signature of today’s', async () => {
+  const { ann, receive, ask, send } = await openShared()
+  onTestFinished(() => void vi.useRealTimers())
+  await receive(30_000n, 31_000n)
+  await send(await ask(15_000))
+  daysLater(0.8)
+  await receive(32_000n)
+  await signAsPartner(ann, (await ask(15_000)).data, PASSWORD, true)
+  await receive(33_000n)
+  const questions = new Promise<string>((tell) => {
+    const heard: string[] = []
+    install({
+      Alert: (_title, text, buttons) => {
+        heard.push(text ?? '')
+        if (text?.includes('it is paid twice')) tell(heard.join())
+        else buttons?.at(-1)?.onPress?.()
+      },
+    })
+  })
+  const { payment } = await ask(15_000)
+  void Object.assign(new RequestMultiSigBTCSignPage({ Trans: payment }), { didMount: true }).confirmButtonClicked()
+  expect(await questions).toMatch(/already made.*it is paid twice/)
+})
+
 it('whoever completes a payment at many times the rate that another server names is asked', async () => {
   const { receive, ask } = await openShared()
   await receive(30_000n)

@@ -40,7 +40,7 @@ type Paying = Pick<BlockchainTransaction, 'FromAddress' | 'OutputCrystals'>
 /** What others than the sender get. OKU and others pay several at once. */
 export const sharesOf = ({ FromAddress, OutputCrystals = [] }: Partial<Paying>) =>
   OutputCrystals.filter(({ OwnerAddress }) => !Tools.isSameAddress(OwnerAddress, FromAddress))
-export const receiversOf = (payment: BlockchainTransaction) => [
+export const receiversOf = (payment: Partial<Paying> & Pick<BlockchainTransaction, 'ToAddress'>) => [
   payment.ToAddress,
   ...sharesOf(payment).map(({ OwnerAddress }) => OwnerAddress),
 ]

@@ -16,8 +16,13 @@ const BLOCK_LAG = 2 * HOUR
  * Asks before a signature where another request for the same payment has got one from this phone. False: don't sign. A
  * partner's request may also be for what he has paid already, with the signature of somebody else, or for an address of his
  * own that looks like one that was paid.
+ * @param agreed hashes of earlier payments beside which the user wants this one
  */
-export async function heedSigned(page: Pick<Page, 'waitFor'>, request: SignedRequest): Promise<boolean> {
+export async function heedSigned(
+  page: Pick<Page, 'waitFor'>,
+  request: SignedRequest,
+  agreed = new Set<string>(),
+): Promise<boolean> {
   const { coin: Coin, to: ToAddress, amount, isOwn } = request
   const payment = {
     Coin,
@@ -27,7 +32,6 @@ export async function heedSigned(page: Pick<Page, 'waitFor'>, request: SignedReq
     AmountString: () => Coin.formatValue(amount),
     isOfPartner: true,
   }
-  const agreed = new Set<string>()
   if (!isOwn) {
     // First, since it asks for the account's history
     const isWanted = () => heedTwin(page, payment, agreed, 'requestSignPage.paidBefore', LONGEST_WAIT)

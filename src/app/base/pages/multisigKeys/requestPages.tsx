@@ -75,7 +75,7 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
     if (!(await heedAllRefused(this, Trans, agreed))) return
     if (!(await heedTwin(this, Trans, agreed, 'requestSignPage.paidBefore'))) return
     // What a partner has begun is in no history yet
-    if (agreed.size === 1 && !(await heedSigned(this, requestOf(Trans)))) return
+    if (!(await heedSigned(this, requestOf(Trans), agreed))) return
     if (
       !(await heedExchange(Trans)) ||
       !(await heedLookalike(this, Trans)) ||

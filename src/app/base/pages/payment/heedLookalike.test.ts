@@ -253,6 +253,11 @@ test('nor does an external wallet get a signature for one', async () => {
   next(friend)
   await vi.waitFor(() => expect(sign).toHaveBeenCalledOnce())
   expect(ask).not.toHaveBeenCalled()
+  const exchange = vi.spyOn(RedEvave, 'AppT2TDExchangeMgr', 'get')
+  exchange.mockReturnValue({ isPaidAt: (address: string) => address === friend } as never)
+  next(friend)
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled())
+  exchange.mockRestore()
 })
 
 test('an external wallet is asked about a dear fee, and pays no token to its own contract', async () => {

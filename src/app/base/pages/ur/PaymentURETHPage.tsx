@@ -11,6 +11,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { Address, Amount, Call, formatAmount, shortAddress } from '../../ui/figures'
+import { heedExchange } from '../payment/heedExchange'
 import { agreesToFee } from '../payment/heedFee'
 import { heedReceivers } from '../payment/heedLookalike'
 import { PaymentETHPage } from '../payment/PaymentETHPage'
@@ -78,6 +79,7 @@ export class PaymentURETHPage extends PaymentETHPage {
     const { Receiver: to = this.state.inputAddress } = this.TxInfo
     // Its further accounts are no coins of the wallet here
     void heedReceivers(this, this.Token, [to])
+      .then((goesOn) => goesOn && heedExchange({ ToAddress: to }))
       .then((goesOn) => goesOn && this.heedFee())
       .then((goesOn) => goesOn && this._createAndSignTransaction())
   }
