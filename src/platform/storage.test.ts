@@ -13,7 +13,7 @@ test('what a page remembers when it comes back from the browser’s memory never
   vi.stubGlobal('navigator', {
     locks: { request: async (_name: string, _options: object, hold: () => void) => hold() },
   })
-  expect(await claimStorage()).toBe(true)
+  expect(await claimStorage(async () => {})).toBe(true)
   const file = await ObjectDatabase.open('main', 1, { Wallet: { key: 'UID', adopt: (record) => record } })
   const save = (UID: string) => {
     file.write(() => file.put('Wallet', { UID }))
@@ -40,7 +40,7 @@ test('a page that the browser loads ahead asks for the stores only once the user
   const request = vi.fn(async (_name: string, _options: object, hold: () => void) => hold())
   vi.stubGlobal('document', ahead)
   vi.stubGlobal('navigator', { locks: { request } })
-  const claimed = (await import('./storage')).claimStorage()
+  const claimed = (await import('./storage')).claimStorage(async () => {})
   await new Promise((resolve) => setTimeout(resolve, 10))
   expect(request).not.toHaveBeenCalled()
   ahead.dispatchEvent(new Event('prerenderingchange'))

@@ -35,21 +35,43 @@ const whenOpened = (): Promise<unknown> | null =>
     ? new Promise((next) => document.addEventListener('prerenderingchange', next, { once: true }))
     : null
 
+const isInFront = () => globalThis.document?.visibilityState === 'visible'
+
 /**
- * Whether this tab alone may use the stores: the copies of two would overwrite each other. Holds until the page is left.
- * Rejects where the browser gives the page no storage at all.
+ * Who has installed the app opens it beside the tab from which he did, and few find that again. A tab that nobody sees lets go once
+ * all is saved, and starts anew when the user comes back to it.
  */
-export async function claimStorage(): Promise<boolean> {
+function letGoWhenAsked(channel: BroadcastChannel, save: () => Promise<unknown>, letGo: () => void): void {
+  channel.onmessage = async () => {
+    if (isInFront()) return
+    const isSaved = await save().then(
+      () => true,
+      () => false,
+    )
+    if (!isSaved || isInFront()) return
+    isStale = true
+    onForeground(() => location.reload())
+    letGo()
+  }
+}
+
+/**
+ * Whether this tab alone may use the stores: the copies of two would overwrite each other. Holds until the page is left, or
+ * another one asks while nobody sees it. Rejects where the browser gives the page no storage at all.
+ */
+export async function claimStorage(save: () => Promise<unknown>): Promise<boolean> {
   const locks = globalThis.navigator?.locks
   if (!locks || isOurs) return true
   await whenOpened()
+  const channel = new BroadcastChannel('stores')
+  if (isInFront()) channel.postMessage('')
   return new Promise((settle, fail) => {
     const wait = AbortSignal.timeout(2000) // a page that is just being reloaded lets go late
     const hold = () => {
       isOurs = true
       startAnewWhenBack()
       settle(true)
-      return new Promise(() => {})
+      return new Promise<void>((letGo) => letGoWhenAsked(channel, save, letGo))
     }
     const giveUp = (error: unknown) => (isNamed(error, 'AbortError', 'TimeoutError') ? settle(false) : fail(error))
     locks.request('stores', { signal: wait }, hold).catch(giveUp)

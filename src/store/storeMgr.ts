@@ -92,7 +92,8 @@ async function openFile(name: string, version: number, types: RecordTypes): Prom
 
 /** Rejects with a `StoresClosed` when the phone gives no storage: without it a wallet must not be made. */
 export async function openStores(): Promise<StoreManager> {
-  const isFree = await claimStorage().catch((error: unknown) => Promise.reject(closedBy(error)))
+  let save = () => Promise.resolve()
+  const isFree = await claimStorage(() => save()).catch((error: unknown) => Promise.reject(closedBy(error)))
   if (!isFree) throw new StoresClosed('common.openInAnotherTab')
   const opening = Object.entries(files).map(async ([name, [version, types]]) => {
     const file = await openFile(name, version, types)
@@ -115,6 +116,7 @@ export async function openStores(): Promise<StoreManager> {
       throw new Error(_t(isStorageFull(cause) ? 'common.notSaved' : 'common.saveFailed'), { cause })
     }
   }
+  save = flushed
   onForeground(() => {
     flushed().catch((error: unknown) => console.error('records are not on disk yet:', error))
     platform.keyValueStore.load({ key: 'none' }).catch(startAnewWithoutDatabases) // any access tells

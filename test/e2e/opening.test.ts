@@ -157,6 +157,24 @@ test('a second tab says why it stays closed, however late its texts come', async
   await second.getByRole('alert').getByText('open in another tab').waitFor()
 })
 
+test('a tab that nobody sees gives the wallet to the one in front, and starts anew when the user comes back', async () => {
+  const app = await openApp({ full: true })
+  await recoverWallet(app)
+  const { page } = app
+  const show = (visibilityState: string) =>
+    page.evaluate((value) => {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, visibilityState)
+  await show('hidden')
+  await page.evaluate(() => void core.RedEvave.CurrentWallet!.rename('Savings'))
+  const second = await page.context().newPage()
+  await second.goto(app.url)
+  await second.getByRole('heading', { name: 'Savings' }).waitFor()
+  await show('visible')
+  await page.getByRole('alert').getByText('open in another tab').waitFor()
+})
+
 test('a page that comes back from the browser’s memory starts anew: another tab may have the stores by now', async () => {
   const app = await openApp()
   const { page } = app
