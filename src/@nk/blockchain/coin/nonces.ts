@@ -21,10 +21,16 @@ export function standingOf({ txNonce, chainNonce, pendingNonce }: Nonces): 'free
 const COUNTING_LAG = 60_000
 
 /**
- * Milliseconds for which a payment without a block proves that a server counts too few. What waits for longer may wait for one
- * before it that there isn't: a server had counted too many.
+ * Milliseconds. What waits for longer, and doesn't follow on what else was sent, may wait for one before it that there isn't: a
+ * server had counted too many.
  */
-export const LONGEST_PROOF = 3_600_000
+const LONGEST_GAP = 3_600_000
+
+interface Sent {
+  readonly nonce: number
+  /** Zero once it has its block. */
+  readonly waitsSince: number
+}
 
 /** What the network has taken from an address a moment ago. */
 export class SentNonces {
@@ -33,10 +39,15 @@ export class SentNonces {
   add(nonce: number): void {
     this.times.set(nonce, Date.now())
   }
-  /** Also of calls, which leave no record. */
-  get highest(): number {
-    const recent = Array.from(this.times).filter(([, time]) => isRecent(time, LONGEST_PROOF))
-    return Math.max(0, ...recent.map(([nonce]) => nonce))
+  /** With the payments on record. A server that counts fewer stands still. */
+  highest(payments: readonly Sent[]): number {
+    const calls = Array.from(this.times, ([nonce, waitsSince]): Sent => ({ nonce, waitsSince })) // which leave no record
+    return [...payments, ...calls]
+      .toSorted((one, other) => one.nonce - other.nonce)
+      .reduce((highest, { nonce, waitsSince }) => {
+        const isSure = nonce <= highest + 1 || !waitsSince || isRecent(waitsSince, LONGEST_GAP)
+        return isSure ? Math.max(highest, nonce) : highest
+      }, 0)
   }
   /** The first free one, from a server's count on. */
   behind(count: number): number {

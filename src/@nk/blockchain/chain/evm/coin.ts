@@ -1,9 +1,9 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t, BlockchainDef } from '@core/globals'
-import { isRecent, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
-import { LONGEST_PROOF, SentNonces } from '../../coin/nonces'
+import { SentNonces } from '../../coin/nonces'
 import { findRefusedAt, readPaymentsAt, sentBy } from '../../coin/refused'
 import { datedRow, soundHistory } from '../../coin/soundRows'
 import { fresh, LateAnswer, type Source, take } from '../../model'
@@ -115,10 +115,12 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     // A server may stand still, and not count what was sent from here, with whichever coin
     await readPaymentsAt(this)
     // Another wallet of the phone may have paid this one, and has a count of its own
-    const isProof = ({ FromAddress, BlockNumber, Time }: BlockchainTransaction) =>
-      Tools.isSameAddress(FromAddress, Address) && (BlockNumber > 0 || isRecent(Time, LONGEST_PROOF))
-    const sent = sentBy(this).filter(isProof)
-    const least = Math.max(this.sentNonces.highest, ...sent.map((payment) => Number(Reflect.get(payment, 'Nonce')))) + 1
+    const sent = sentBy(this).filter(({ FromAddress }) => Tools.isSameAddress(FromAddress, Address))
+    const noncesOf = (payment: BlockchainTransaction) => ({
+      nonce: Number(Reflect.get(payment, 'Nonce')),
+      waitsSince: payment.BlockNumber > 0 ? 0 : payment.Time,
+    })
+    const least = this.sentNonces.highest(sent.map(noncesOf)) + 1
     const { address, nonce } = await this.ask<NonceReply>((callback) =>
       client.getTransactionCountWithPending
         ? client.getTransactionCountWithPending(Address, callback, least)

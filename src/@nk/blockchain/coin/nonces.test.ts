@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { SentNonces } from './nonces'
+
+const long = Date.now() - 7_200_000
+const sent = (nonce: number, waitsSince = 0) => ({ nonce, waitsSince })
+test.each([
+  ['what waits for long behind others', [sent(0), sent(1, long), sent(2, long)], 2],
+  ['what waits behind nothing that was sent, after a server had counted too many', [sent(0), sent(4, long)], 0],
+  ['the same a moment after', [sent(0), sent(4, Date.now())], 4],
+  ['what has its block', [sent(3), sent(4, long), sent(9)], 9],
+])('the last nonce that was used: %s', (_, payments, last) => {
+  expect(new SentNonces().highest(payments)).toBe(last)
+})
