@@ -162,7 +162,15 @@ test('BTC and OKU reach the receiver, signed as another library expects', async 
 
 test('TRX and USDT reach the receiver', async () => {
   const tron = tronServer({ faucet: true })
-  const app = await openApp({ servers: { '/api/trx/v2': tron.handle } })
+  const known = new Map<unknown, unknown>()
+  let behindUntil = 0
+  /** As a server that may be a block behind the one that lists the payments. */
+  const handle: Server = async (path, fields, ...request) => {
+    if (path !== '/balance') return tron.handle(path, fields, ...request)
+    if (Date.now() > behindUntil) known.set(fields.addr, await tron.handle(path, fields, ...request))
+    return known.get(fields.addr)
+  }
+  const app = await openApp({ servers: { '/api/trx/v2': Object.assign(handle, tron.handle) } })
   await recoverWallet(app)
   const to = 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'
 
@@ -180,8 +188,17 @@ test('TRX and USDT reach the receiver', async () => {
   expect(await chain.tokenBalance(to, 'TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t')).toBe(12_500_000n)
 
   await goHome(app)
-  await pay(app, { coin: 'TRX', to, amount: '25' })
+  await signPayment(app, { coin: 'TRX', to, amount: '25' })
+  behindUntil = Infinity
+  await app.page.getByRole('button', { name: 'Send now' }).click()
+  await app.page.locator('.tx').first().getByText('−25').waitFor()
   await tron.mine()
+  await app.page.locator('.tx').first().getByRole('img', { name: 'Done' }).waitFor()
+  behindUntil = Date.now() + 3000
+  await app.page
+    .locator('.amount:visible', { hasText: /^97\d\.\d/ })
+    .first()
+    .waitFor()
   // The form asks whether the receiver's account is open, and the server gives 1000 to whoever is asked for
   expect(await chain.account(to)).toMatchObject({ balance: '1025000000' })
   await tron.close()

@@ -17,6 +17,7 @@ import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import type { T2TDexOrderBase } from '@function_module/exchange'
+import { wasAwaySince } from '../../../../platform/wasAway'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Amount, Call, CoinIcon, keyTypeOf } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
@@ -118,8 +119,9 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const began = Date.now()
     this.staleAt = began + AFTER_SILENCE
     return askForNews(this, coin, { limit: HISTORY_LIMIT }).then((isTold) => {
+      if (wasAwaySince(began)) this.staleAt = 0
       // Without a network the answer is quick, and none
-      if (Date.now() - began < HISTORY_LIMIT) this.staleAt = isTold ? began + LONG_AGO : 0
+      else if (Date.now() - began < HISTORY_LIMIT) this.staleAt = isTold ? began + LONG_AGO : 0
       this.isCutOff = !isTold && !hasHeardSince(began)
     })
   }
@@ -208,7 +210,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       this.beginSending() // anew: a slow line needs its time for the payment
       await this.askForOthers(transaction)
     }
-    if (Date.now() - began > LONGEST_NEWS) return this.hearOfOthers(transaction) // put away meanwhile
+    const wasAway = wasAwaySince(began) || Date.now() - began > LONGEST_NEWS
+    if (wasAway) return this.hearOfOthers(transaction)
   }
   /** @param isAgreed the user wants it all the same. While he thought, another phone may have paid: that is asked once */
   private checkRepeat(transaction: BlockchainTransaction, isAgreed = false): void {

@@ -101,11 +101,15 @@ function HistoryList(props: ListProps) {
     requestRefreshTokenInfos?.()
     getTransactionList()
   }
-  const onSettled = () => {
+  const delay = useDelay()
+  const askForBalance = () => {
     token.expectNewBalance()
     requestRefreshTokenInfos?.()
   }
-  const delay = useDelay()
+  const onSettled = () => {
+    askForBalance()
+    delay(askForBalance, SOON[0]!) // a server that answers sooner may be a block behind the one that has told of the payment
+  }
   const waiting = rows.slice(0, RECENT_ROWS).filter((transaction) => stateOf(transaction) === 'pending')
   const shown = useRef({ waiting, refresh })
   useEffect(() => {
