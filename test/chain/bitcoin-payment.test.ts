@@ -1,5 +1,7 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import { send } from '../send'
+import { restarted } from './accountCoins'
 import { friend, home, keyOf, openBitcoin } from './bitcoin'
 
 it('pays from a balance and sees the payment confirmed by a real node', async () => {
@@ -39,4 +41,24 @@ it('a payment that a server has passed on is kept, though the node refuses to ta
   await server.mine()
   await send(payment)
   expect(btc.Transactions).toContain(payment)
+})
+
+it('two wallets that one transaction pays show each its own part, also after a restart', async () => {
+  const { server, wallet, btc } = await openBitcoin()
+  await server.pay(home, 90_000n)
+  await server.mine()
+  await btc.getBalance()
+  const parts = { [friend]: '30000', '1CounterpartyXXXXXXXXXXXXXXXUWLpVr': '10000' }
+  const outputs = Object.entries(parts).map(([address, value]) => ({ address, value }))
+  const payment = await btc.createNewTransaction(outputs, 1)
+  await payment.constructTransaction(keyOf(btc))
+  await new Promise((answer) => payment.sendTransaction(null, answer))
+  for (let blocks = 0; blocks < 7; blocks++) await server.mine()
+  const coins = Object.keys(parts).map((Address) => new BitcoinBTC({ Address, WalletID: wallet.WalletID }))
+  for (const coin of coins) coin.saveToDataBase()
+  for (const coin of coins) await coin.getTransactionList()
+  await vi.waitFor(() => {
+    const shown = coins.map((coin) => restarted(coin).Transactions[0]!.AmountString().sat)
+    expect(shown).toEqual(Object.values(parts))
+  })
 })

@@ -702,9 +702,13 @@ export class BlockChainCoin<
       }
       const transaction = this.newTransaction(datedRow(row))
       if (!transaction) continue
-      const sent = this.sentFromPhone(transaction)
+      const stored = transaction.DBKey && this.initTransactionWithKey(transaction.DBKey)
+      const sent = this.sentFromPhone(transaction, stored || null)
       if (sent) sent.takeListed(row)
       else transaction.saveToDataBase()
+      // It pays two wallets of the phone, which share its record, and lists tell each only of its own part
+      if (!sent && stored && !Tools.isSameAddress(stored.ToAddress, transaction.ToAddress))
+        transaction.updateTransactionInfo().catch((error: unknown) => console.log('a shared payment: ', error))
       this.Transactions.push(sent ?? transaction)
       // Of a wallet that has just been deleted: its records are on their way out
       if (sent?.DBKey && !sent.BelongToWallet) this.takeOver(sent.DBKey)
@@ -718,8 +722,7 @@ export class BlockChainCoin<
    * What another coin of this phone has paid is one record with it. It knows more than a list tells, such as what was
    * spent. So does one that the network had refused. A call stays remembered: who repeats it has to hear of it.
    */
-  private sentFromPhone({ DBKey, Hash }: T): T | null {
-    const stored = DBKey && this.initTransactionWithKey(DBKey)
+  private sentFromPhone({ Hash }: T, stored: T | null): T | null {
     const refused = this.refusedPayments.find((payment) => payment.Hash === Hash) ?? null
     if (refused && !isCall(refused)) {
       this.forgetRefused(refused)
