@@ -50,7 +50,7 @@ const HELD = /already.?(known|imported|exists|in\b)|known transaction|dup.transa
  * A server that is ill has other words, and refuses each.
  */
 const REASON =
-  /^(?=.*(funds|balance|fee|gas|price)).*(insufficient|not.(sufficient|enough)|too.?low|less than|below|exceeds)|underpriced|nonce.?(too.high|gap)|(contract.validate|bandwid?th).error/is
+  /^(?=.*(funds|balance|fee|gas|price|resource)).*(insufficient|not.(sufficient|enough)|too.?low|less than|below|exceeds)|underpriced|nonce.?(too.high|gap)|(contract.validate|bandwid?th).error/is
 
 /** How often each was sent. */
 const attempts = new WeakMap<BlockchainTransaction, number>()
