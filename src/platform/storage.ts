@@ -42,7 +42,7 @@ const isInFront = () => globalThis.document?.visibilityState === 'visible'
  * all is saved, and starts anew when the user comes back to it.
  */
 function letGoWhenAsked(channel: BroadcastChannel, save: () => Promise<unknown>, letGo: () => void): void {
-  channel.onmessage = async () => {
+  channel.addEventListener('message', async () => {
     if (isInFront()) return
     const isSaved = await save().then(
       () => true,
@@ -52,7 +52,7 @@ function letGoWhenAsked(channel: BroadcastChannel, save: () => Promise<unknown>,
     isStale = true
     onForeground(() => location.reload())
     letGo()
-  }
+  })
 }
 
 /**
@@ -64,6 +64,7 @@ export async function claimStorage(save: () => Promise<unknown>): Promise<boolea
   if (!locks || isOurs) return true
   await whenOpened()
   const channel = new BroadcastChannel('stores')
+  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel has but its own
   if (isInFront()) channel.postMessage('')
   return new Promise((settle, fail) => {
     const wait = AbortSignal.timeout(2000) // a page that is just being reloaded lets go late

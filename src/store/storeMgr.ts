@@ -92,8 +92,8 @@ async function openFile(name: string, version: number, types: RecordTypes): Prom
 
 /** Rejects with a `StoresClosed` when the phone gives no storage: without it a wallet must not be made. */
 export async function openStores(): Promise<StoreManager> {
-  let save = () => Promise.resolve()
-  const isFree = await claimStorage(() => save()).catch((error: unknown) => Promise.reject(closedBy(error)))
+  let save: (() => Promise<void>) | undefined
+  const isFree = await claimStorage(async () => save?.()).catch((error: unknown) => Promise.reject(closedBy(error)))
   if (!isFree) throw new StoresClosed('common.openInAnotherTab')
   const opening = Object.entries(files).map(async ([name, [version, types]]) => {
     const file = await openFile(name, version, types)

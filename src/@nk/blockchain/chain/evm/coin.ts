@@ -116,11 +116,11 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     await readPaymentsAt(this)
     // Another wallet of the phone may have paid this one, and has a count of its own
     const sent = sentBy(this).filter(({ FromAddress }) => Tools.isSameAddress(FromAddress, Address))
-    const noncesOf = (payment: BlockchainTransaction) => ({
+    const nonces = sent.map((payment) => ({
       nonce: Number(Reflect.get(payment, 'Nonce')),
       waitsSince: payment.BlockNumber > 0 ? 0 : payment.Time,
-    })
-    const least = this.sentNonces.highest(sent.map(noncesOf)) + 1
+    }))
+    const least = this.sentNonces.highest(nonces) + 1
     const { address, nonce } = await this.ask<NonceReply>((callback) =>
       client.getTransactionCountWithPending
         ? client.getTransactionCountWithPending(Address, callback, least)
