@@ -30,7 +30,7 @@ test('twelve words and their password give the addresses that other wallets find
   expect(await addresses()).toEqual(expected)
 })
 
-test('who enters the words wrongly reads why, and a numbered list is taken as it is', async () => {
+test('who enters the words wrongly reads why, and a numbered list is taken by its numbers', async () => {
   const { page } = await openApp()
   await page.getByRole('button', { name: 'Add a wallet' }).click()
   await page.getByRole('button', { name: 'Recover a wallet' }).click()
@@ -68,7 +68,18 @@ test('who enters the words wrongly reads why, and a numbered list is taken as it
     await expect.poll(() => next.isEnabled()).toBe(true)
     await first.fill('')
   }
-  await first.fill([one, two, ...others].map((word, i) => `${i + 1}. ${word}`).join('\n'))
+  const list = WORDS.split(' ').map((word, i) => `${i + 1}. ${word}`)
+  await first.fill(
+    list
+      .slice(6)
+      .flatMap((line, i) => [list[i], line])
+      .join('\n'),
+  ) // as a picture of two columns is read
+  for (const [field, word] of [
+    [first, one],
+    [seventh, others[4]],
+  ] as const)
+    expect(await field.inputValue()).toBe(word)
   await next.click()
   await page.getByRole('textbox', { name: 'Password', exact: true }).waitFor()
 })

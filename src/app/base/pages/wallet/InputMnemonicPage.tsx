@@ -25,6 +25,13 @@ interface State {
 const wordsOf = (text: string) =>
   normalizeMnemonic(text.replace(/[\p{N}\p{P}\p{S}\p{Cf}]+/gu, ' ').replace(/\p{Script=Han}/gu, '$& '))
 
+/** Whoever copies the text of a picture gets the words row by row, but they stand in columns. */
+function inOrderOfNumbers(text: string): string {
+  const words = new Map(Array.from(text.matchAll(/(\d+)\P{L}*([\p{L}\p{M}]+)/gu), ([, n, word]) => [Number(n), word]))
+  const inOrder = Array.from({ length: WORDS }, (_, i) => words.get(i + 1))
+  return words.size === WORDS && !inOrder.includes(undefined) ? inOrder.join(' ') : text
+}
+
 const unknownIn = (text: string, language: MnemonicLanguage): string[] =>
   wordsOf(text)
     .split(' ')
@@ -123,7 +130,7 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
 
   /** Fills all fields with twelve words. If they don't belong together, only when they came at once from the user. */
   private take(text: string, isPasted = false): boolean {
-    const words = wordsOf(text)
+    const words = wordsOf(inOrderOfNumbers(text))
     const inputMnemonic = words.split(' ')
     if (inputMnemonic.length !== WORDS) return false
     if (this.takeMnemonic(words)) return true
