@@ -7,6 +7,9 @@ test.each([
   ['what waits for long behind others', [sent(0), sent(1, long), sent(2, long)], 2],
   ['what waits behind nothing that was sent, after a server had counted too many', [sent(0), sent(4, long)], 0],
   ['the same a moment after', [sent(0), sent(4, Date.now())], 4],
+  ['what waits for long behind what another phone has paid', [{ ...sent(3), isFromElsewhere: true }, sent(4, long)], 4],
+  ['what only one server tells of another phone', [sent(0), { ...sent(7), isFromElsewhere: true }], 0],
+  ['nothing yet', [], -1],
   ['what has its block', [sent(3), sent(4, long), sent(9)], 9],
 ])('the last nonce that was used: %s', (_, payments, last) => {
   expect(new SentNonces().highest(payments)).toBe(last)

@@ -30,6 +30,8 @@ interface Sent {
   readonly nonce: number
   /** Zero once it has its block. */
   readonly waitsSince: number
+  /** By another phone, as one server says. It only tells what a payment of this one follows on. */
+  readonly isFromElsewhere?: boolean
 }
 
 /** What the network has taken from an address a moment ago. */
@@ -39,15 +41,16 @@ export class SentNonces {
   add(nonce: number): void {
     this.times.set(nonce, Date.now())
   }
-  /** With the payments on record. A server that counts fewer stands still. */
+  /** With the payments on record; -1 before the first one. A server that counts fewer stands still. */
   highest(payments: readonly Sent[]): number {
     const calls = Array.from(this.times, ([nonce, waitsSince]): Sent => ({ nonce, waitsSince })) // which leave no record
-    return [...payments, ...calls]
+    const told = new Set(payments.map(({ nonce, isFromElsewhere }) => (isFromElsewhere ? nonce : null)))
+    return [...payments.filter(({ isFromElsewhere }) => !isFromElsewhere), ...calls]
       .toSorted((one, other) => one.nonce - other.nonce)
       .reduce((highest, { nonce, waitsSince }) => {
-        const isSure = nonce <= highest + 1 || !waitsSince || isRecent(waitsSince, LONGEST_GAP)
-        return isSure ? Math.max(highest, nonce) : highest
-      }, 0)
+        const follows = nonce <= highest + 1 || told.has(nonce - 1)
+        return follows || !waitsSince || isRecent(waitsSince, LONGEST_GAP) ? Math.max(highest, nonce) : highest
+      }, -1)
   }
   /** The first free one, from a server's count on. */
   behind(count: number): number {

@@ -318,12 +318,12 @@ test.each([
   expect(shown()).toEqual([expect.stringContaining('already made')])
 })
 
-let lastAway = 0
-vi.mock('../../../../platform/wasAway', () => ({ wasAwaySince: (time: number) => lastAway >= time }))
+let timesAway = 0
+vi.mock('../../../../platform/timesAway', () => ({ timesAway: () => timesAway }))
 test.each([
   ['“Send now” comes while a question from seconds ago is open', 4500, 0, 0],
   ['the phone is put away right after “Send now”', 500, 1_200_000, 0],
-  ['the user looks at another app right after “Send now”', 500, 1000, 1000],
+  ['the user looks at another app right after “Send now”', 500, 1000, 2],
 ])('so it is where %s', async (_, before, asleep, away) => {
   const { page, transaction } = open({ Hash: crypto.randomUUID() })
   const { transaction: elsewhere } = open({ Hash: crypto.randomUUID(), isLocalSendTx: false, ...mined })
@@ -335,7 +335,7 @@ test.each([
   await vi.advanceTimersByTimeAsync(before)
   page._onSendTransactionButtonClicked()
   vi.setSystemTime(Date.now() + asleep)
-  if (away) lastAway = Date.now()
+  timesAway += away
   await vi.advanceTimersByTimeAsync(6000)
   vi.useRealTimers()
   await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
@@ -347,7 +347,7 @@ test('an answer that came while the user looked at another app is asked for anew
   const { transaction: elsewhere } = open({ Hash: crypto.randomUUID(), isLocalSendTx: false, ...mined })
   const heard = vi.spyOn(coin, 'hearHistory')
   heard.mockImplementation(async () => (coin.Transactions.push(elsewhere as never), []))
-  heard.mockImplementationOnce(async () => ((lastAway = Date.now()), []))
+  heard.mockImplementationOnce(async () => (timesAway++, []))
   page['askMeanwhile'](transaction)
   await page['newsOfTwin']
   page._onSendTransactionButtonClicked()

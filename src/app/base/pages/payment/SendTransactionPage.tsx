@@ -17,7 +17,7 @@ import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import type { T2TDexOrderBase } from '@function_module/exchange'
-import { wasAwaySince } from '../../../../platform/wasAway'
+import { timesAway } from '../../../../platform/timesAway'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Amount, Call, CoinIcon, keyTypeOf } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
@@ -117,9 +117,10 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const coin = this.transactionWallet && this._txToken(transaction)
     if (!coin) return null
     const began = Date.now()
+    const before = timesAway()
     this.staleAt = began + AFTER_SILENCE
     return askForNews(this, coin, { limit: HISTORY_LIMIT }).then((isTold) => {
-      if (wasAwaySince(began)) this.staleAt = 0
+      if (timesAway() !== before) this.staleAt = 0
       // Without a network the answer is quick, and none
       else if (Date.now() - began < HISTORY_LIMIT) this.staleAt = isTold ? began + LONG_AGO : 0
       this.isCutOff = !isTold && !hasHeardSince(began)
@@ -204,13 +205,14 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   /** Both phones of a couple may have the same bill open. */
   private async hearOfOthers(transaction: BlockchainTransaction): Promise<void> {
     const began = Date.now()
+    const before = timesAway()
     await this.newsOfTwin
     // That may have been asked long before: the line was slow, or the phone put away
     if (began >= this.staleAt && this.isSendingTransaction) {
       this.beginSending() // anew: a slow line needs its time for the payment
       await this.askForOthers(transaction)
     }
-    const wasAway = wasAwaySince(began) || Date.now() - began > LONGEST_NEWS
+    const wasAway = timesAway() !== before || Date.now() - began > LONGEST_NEWS
     if (wasAway) return this.hearOfOthers(transaction)
   }
   /** @param isAgreed the user wants it all the same. While he thought, another phone may have paid: that is asked once */
