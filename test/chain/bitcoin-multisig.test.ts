@@ -256,7 +256,7 @@ const daysLater = (days: number) =>
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + days * 86_400_000, shouldAdvanceTime: true })
 
 it('whoever signs a payment once more is asked, also weeks later: unless the first was sent, it still can be', async () => {
-  const { bob, receive, ask, send } = await openShared()
+  const { bob, anns, receive, ask, send } = await openShared()
   onTestFinished(() => void vi.useRealTimers())
   const signed = (request: unknown) => signAsPartner(bob, request, PASSWORD)
 
@@ -268,6 +268,7 @@ it('whoever signs a payment once more is asked, also weeks later: unless the fir
   expect(await signed((await ask(22_000)).data)).toContain('it is paid twice')
 
   await send(first)
+  expect(Date.now() - anns.Transactions[0]!.Time, 'it waits since it was sent').toBeLessThan(60_000)
   daysLater(3)
   expect(await signed((await ask(22_000)).data)).toContain('already made from this account')
   daysLater(18)

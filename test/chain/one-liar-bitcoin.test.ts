@@ -264,6 +264,30 @@ const behind: Lie = (asked) => {
   return slowly({ ...asked, answer })
 }
 
+test('payments that one server calls days old, and is silent about when asked, hold up no balance', async () => {
+  const btc = (await newWallet('letter advice cage absurd amount doctor acoustic avoid letter advice cage above'))
+    .HoldingChainCoinBTC!
+  await fund(btc, bitcoin)
+  const row = { time: Date.now() / 1000 - 2 * 86_400, height: 0, confirmed: -1, fee: 1, amountTransacted: 700 }
+  const ghosts = Array.from('0123456789', (digit) => ({
+    ...row,
+    hash: digit.repeat(64),
+    from: onBitcoin,
+    to: btc.Address,
+  }))
+  liar.lie = ({ question, fields, answer }) => {
+    if (question.includes('/transactionlist')) return found(ghosts)
+    return ghosts.some(({ hash }) => hash === fields.transactionHash) ? new Promise(() => {}) : answer
+  }
+  onTestFinished(() => void (liar.lie = null))
+  await btc.hearHistory()
+  expect(btc.Transactions.length).toBeGreaterThan(9)
+  const began = Date.now()
+  btc.expectNewBalance()
+  await btc.getBalance()
+  expect(Date.now() - began).toBeLessThan(20_000)
+})
+
 test('a received BTC coin is worth what a server has told, also while that one is ill', async () => {
   const words = 'letter advice cage absurd amount doctor acoustic avoid letter advice cage above'
   const { HoldingChainCoinBTC: btc } = await newWallet(words)

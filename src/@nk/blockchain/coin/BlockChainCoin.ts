@@ -694,6 +694,7 @@ export class BlockChainCoin<
 
   /** Takes the rows of a list reply: a known one updates its transaction, a new one joins the history, rubbish is left out. */
   protected mergeTransactionList(rows: readonly Source[]): T[] {
+    let questions = 0
     for (const row of soundHistory(rows)) {
       const known = this.transactionInSaveList(row)
       if (known) {
@@ -706,8 +707,10 @@ export class BlockChainCoin<
       const sent = this.sentFromPhone(transaction, stored || null)
       if (sent) sent.takeListed(row)
       else transaction.saveToDataBase()
-      // It pays two wallets of the phone, which share its record, and lists tell each only of its own part
-      if (!sent && stored && !Tools.isSameAddress(stored.ToAddress, transaction.ToAddress))
+      // It pays two wallets of the phone, which share its record, and lists tell each only of its own part. A server that lies
+      // may list many, and be silent about each
+      const isShared = !sent && stored && !Tools.isSameAddress(stored.ToAddress, transaction.ToAddress)
+      if (isShared && questions++ < 3)
         transaction.updateTransactionInfo().catch((error: unknown) => console.log('a shared payment: ', error))
       this.Transactions.push(sent ?? transaction)
       // Of a wallet that has just been deleted: its records are on their way out

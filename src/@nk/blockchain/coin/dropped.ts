@@ -1,6 +1,9 @@
 import { type BlockChainCoin, isOverdue } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
 
+/** Milliseconds. A server that lies may list hundreds of others' payments, and be silent about each. */
+const LONGEST_FOR_OTHERS = 5000
+
 /**
  * Frees what payments hold that the network has dropped. One may still be mined, so it isn't forgotten: the next payment
  * takes its place. Of what others have sent, nothing is kept.
@@ -13,9 +16,12 @@ export async function takeBackDropped(
   const isHeldUp = (one: BlockchainTransaction) =>
     isOverdue(one, now) && one.isOpen && one.BlockNumber <= 0 && !!one.InputCrystals
   let hasDropped = false
-  for (const overdue of transactions.filter(isHeldUp)) {
+  const began = Date.now()
+  const ownFirst = transactions.filter(isHeldUp).toSorted((a, b) => Number(b.isLocalSendTx) - Number(a.isLocalSendTx))
+  for (const overdue of ownFirst) {
     const transaction = coin.transactionInSaveList(overdue)
     if (!transaction) continue
+    if (!transaction.isLocalSendTx && Date.now() - began > LONGEST_FOR_OTHERS) break
     const standing = await transaction.standing()
     const isGone = standing === 'lost' || (standing === 'impossible' && !transaction.isLocalSendTx)
     // It may have been handed in again while the server was asked

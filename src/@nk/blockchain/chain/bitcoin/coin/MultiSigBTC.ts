@@ -110,7 +110,15 @@ export class MultiSigBTC extends BitcoinBTC {
   override sendTxSucces(transaction: TransactionMultiSigBTC, hash: string): TransactionMultiSigBTC {
     const { InputCrystals, OutputCrystals } = transaction
     for (const crystal of OutputCrystals) crystal.TransactionHash = hash
-    const known = { Hash: hash, isLocalSendTx: true, isUnFinish: false, InputCrystals, OutputCrystals }
+    // Its partners may have taken days, after which the network would have dropped what was sent then
+    const known = {
+      Hash: hash,
+      Time: Date.now(),
+      isLocalSendTx: true,
+      isUnFinish: false,
+      InputCrystals,
+      OutputCrystals,
+    }
     const sent = this.newTransaction({ ...transaction, ...known })
     sent.saveToDataBase()
     this.removeCacheTx(transaction)
