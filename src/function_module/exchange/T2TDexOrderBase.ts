@@ -241,7 +241,10 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
     const client = this.ExchangeNetwork
     const succeed = async () => {
       const records = await client.registered(this)
-      const own = records.filter((record) => record && this.keepsTerms(record))
+      // One that lies may have registered the payment as another pair's, whose terms have other names
+      const isOwn = (record: OrderRecord | null) =>
+        record?.OrderType === this.ExchangeTag && !!record.ProvideToAddress && this.keepsTerms(record)
+      const own = records.filter(isOwn)
       done(isAgreed(own, records) ? { error: false, message: 'send order success', data: this } : changed)
     }
     client.sendExchangeOrder(this, (result) => {

@@ -95,6 +95,7 @@ export async function sendPayment(
   }
   if (earlier?.isWaiting) waitSince(earlier, Date.now())
   if (isOrder) {
+    transaction.Time = Date.now() // its partners may have taken days
     markTried(transaction, true)
     // Until the network has taken it, the next payment heeds it as it heeds what was refused
     transaction.keepAsRefused(coin)

@@ -549,8 +549,8 @@ test('Next waits for what the newest target costs, whatever was asked for before
 })
 
 test.each([
-  ['ETH', 2000, 9, true],
-  ['ETH', 2000, 1500, false],
+  ['ETH', 900, 9, true],
+  ['ETH', 900, 700, false],
   ['RUDA', 13, 0.4, false], // its chain takes nothing below 5
 ] as const)(
   '%s at a rate of %i, where another server names %f for a fast payment, takes a question: %s',
@@ -574,13 +574,13 @@ test.each([
 
 test('a rate is compared also where one server keeps the phone busy with a huge answer', async () => {
   const token = eth()
-  const answers = [0, 15_500].map((after) => () => pause(after).then(() => ({ fast: after ? 9 : 2000 })))
+  const answers = [0, 15_500].map((after) => () => pause(after).then(() => ({ fast: after ? 9 : 900 })))
   const named = answers.map((getRecommendedGasPrices) => ({ Network: { getRecommendedGasPrices } }))
   const eachServer = vi.spyOn(token.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
   vi.useFakeTimers()
   onTestFinished(() => (eachServer.mockRestore(), void vi.useRealTimers()))
   const page = Object.assign(new PaymentETHPage({ token } as never), { showActivityToast() {}, hideActivityToast() {} })
-  const asked = isFarAboveAnyServer(page, token, 2000)
+  const asked = isFarAboveAnyServer(page, token, 900)
   await vi.advanceTimersByTimeAsync(0)
   vi.advanceTimersByTime(15_000) // at once: nothing else runs meanwhile
   await vi.advanceTimersByTimeAsync(4000)
@@ -590,7 +590,7 @@ test('a rate is compared also where one server keeps the phone busy with a huge 
 test('a rate is compared with what all servers have named before while one of them is ill', async () => {
   const token = eth()
   const honest = vi.fn(async () => ({ fast: 9 }))
-  const named = [async () => ({ fast: 2000 }), honest].map((getRecommendedGasPrices) => ({
+  const named = [async () => ({ fast: 900 }), honest].map((getRecommendedGasPrices) => ({
     Network: { getRecommendedGasPrices },
   }))
   const eachServer = vi.spyOn(token.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
@@ -598,7 +598,7 @@ test('a rate is compared with what all servers have named before while one of th
   const page = { waitFor: <T>(promise: Promise<T>) => promise } as never
   expect(await isFarAboveAnyServer(page, token, 20)).toBe(false)
   honest.mockRejectedValue(new Error('busy'))
-  expect(await isFarAboveAnyServer(page, token, 2000)).toBe(true)
+  expect(await isFarAboveAnyServer(page, token, 900)).toBe(true)
   expect(await isFarAboveAnyServer(page, token, 20)).toBe(false)
 })
 
@@ -606,11 +606,19 @@ test('tokens on the Bitcoin chain are paid at the rate that its servers name, wh
   const btc = coin({ Name: BlockchainDef.COIN_NAME.BTC }, '150000000')
   const { OMNI, BTC20 } = BlockchainDef.TOKEN_INFO
   wallet.HoldingChainCoin = [btc, coin(OMNI!.USDT!, '5000'), coin(BTC20!.ordi!, '5000')]
-  const named = [2000, 9].map((fast) => ({ Network: { getRecommendedGasPrices: async () => ({ fast }) } }))
+  const named = [900, 9].map((fast) => ({ Network: { getRecommendedGasPrices: async () => ({ fast }) } }))
   const eachServer = vi.spyOn(btc.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
   onTestFinished(() => (eachServer.mockRestore(), void (wallet.HoldingChainCoin = [])))
   const page = { waitFor: <T>(promise: Promise<T>) => promise }
-  for (const one of wallet.HoldingChainCoin) expect(await isFarAboveAnyServer(page as never, one, 2000)).toBe(true)
+  for (const one of wallet.HoldingChainCoin) expect(await isFarAboveAnyServer(page as never, one, 900)).toBe(true)
+})
+
+test.each([
+  ['the only server names it', 1001, true],
+  ['it is as dear as it was at its worst', 1000, false],
+])('a rate that nobody had to pay yet is asked about where %s', async (_, rate, isAsked) => {
+  const page = { waitFor: <T>(promise: Promise<T>) => promise } as never
+  expect(await isFarAboveAnyServer(page, eth(), rate)).toBe(isAsked)
 })
 
 test.each([

@@ -9,6 +9,12 @@ export function leastPriceOf(chain: string): number | undefined {
   return [DARUViduv, YChain, VEZavov].some((name) => name === chain) ? 5 : undefined
 }
 
+/** In gwei, or satoshis for each byte. The worst days hardly saw more, and a chain's only server may lie. */
+export function mostPriceOf(chain: string): number {
+  const { Bitcoin, Ethereum } = BlockchainDef.CHAIN_NAME
+  return chain === Bitcoin || chain === Ethereum ? 1000 : Infinity
+}
+
 const SEGMENT = 20 // positions between two nodes
 export const LAST_POSITION = 4 * SEGMENT
 

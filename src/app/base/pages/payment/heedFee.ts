@@ -7,7 +7,7 @@ import { costsMoreThanItPays, FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
 import { hear } from '@nk/blockchain/network/hear'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
-import { leastPriceOf } from './feeScale'
+import { leastPriceOf, mostPriceOf } from './feeScale'
 
 type Host = Pick<Page, 'waitFor'>
 type Line = NonNullable<BlockChainCoin['RunInNetwork']>
@@ -51,6 +51,7 @@ async function leastPrice({ BelongToChain }: BlockChainCoin, { NetworkName, each
  * @param rate in the unit of the chain's recommended prices
  */
 export async function isFarAboveAnyServer(page: Host, coin: BlockChainCoin, rate: number): Promise<boolean> {
+  if (rate > mostPriceOf(coin.BelongToChain)) return true
   const line = (coin.GasToken ?? coin).RunInNetwork // tokens on the Bitcoin chain have one of their own
   if (!rate || !line || line.eachServer.length < 2) return false
   // Without a limit: reading a huge answer of the one that lies would use it up
