@@ -1,5 +1,5 @@
 import { openDB, type DBSchema, type IDBPDatabase } from 'idb'
-import { isStorageFull } from './storage'
+import { isStorageFull, lettingGo } from './storage'
 
 /** Whole files under their paths. Folders are nothing but the beginning of a path. All of them can be fetched again. */
 export interface FileStore {
@@ -26,6 +26,7 @@ let database: Promise<IDBPDatabase<Files>> | undefined
 
 function openTable(): Promise<IDBPDatabase<Files>> {
   database ??= openDB<Files>('files', 2, {
+    ...lettingGo,
     upgrade(created) {
       for (const table of Array.from(created.objectStoreNames)) created.deleteObjectStore(table)
       created.createObjectStore(TABLE).createIndex('age', ['written', 'size'])

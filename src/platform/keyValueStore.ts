@@ -1,6 +1,6 @@
 import { openDB, unwrap, type IDBPDatabase } from 'idb'
 import { makeRoom } from './fileStore'
-import { unlessCut, whileOurs } from './storage'
+import { lettingGo, unlessCut, whileOurs } from './storage'
 
 /** Texts under text keys. They stay until their owner removes them. */
 export interface KeyValueStore {
@@ -15,7 +15,7 @@ const TABLE = 'texts'
 let database: Promise<IDBPDatabase> | undefined
 
 const connect = () =>
-  openDB('keyValueStore', 1, { upgrade: (created) => void created.createObjectStore(TABLE) }).catch(
+  openDB('keyValueStore', 1, { ...lettingGo, upgrade: (created) => void created.createObjectStore(TABLE) }).catch(
     (error: unknown) => {
       database = undefined
       throw error

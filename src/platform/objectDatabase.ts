@@ -1,6 +1,6 @@
 import { openDB, unwrap, type IDBPDatabase } from 'idb'
 import { makeRoom } from './fileStore'
-import { unlessCut, whileOurs } from './storage'
+import { lettingGo, unlessCut, whileOurs } from './storage'
 
 export type Plain = Readonly<Record<string, unknown>>
 /** `order` counts records as they are created. The disk has it as `#`, for it answers in the order of the keys. */
@@ -111,6 +111,7 @@ export class ObjectDatabase {
     let wanted: number | undefined = version + FORMAT
     const connect = (): Promise<IDBPDatabase> =>
       openDB(name, wanted, {
+        ...lettingGo,
         upgrade(disk, _oldVersion, _, upgrade) {
           if (!disk.objectStoreNames.contains(USED)) createUsedTable(unwrap(upgrade))
           for (const [table, { key }] of Object.entries(tables))

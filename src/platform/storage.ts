@@ -79,6 +79,11 @@ export async function claimStorage(save: () => Promise<unknown>): Promise<boolea
   })
 }
 
+/** For `openDB`: a tab that has let the stores go must not keep the next one, of a newer build, from changing them. */
+export const lettingGo = {
+  blocking: (_version: number, _next: number | null, { target }: Event) => (target as IDBDatabase).close(),
+}
+
 /**
  * What was asked of a database. Browsers cut all connections when they find the disk full, and may then leave what was on its way
  * without an answer for good.

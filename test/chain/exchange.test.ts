@@ -286,11 +286,14 @@ test.each([
   ['first, and does so later', '1.02', 0, false, true],
   ['last', '1.03', 1, true, true],
   ['first, while the other one takes two seconds for each answer', '1.07', 0, true, false, 2100],
+  ['first, and names another pair instead', '1.08', 0, true, false, 0, 'USDTTrc20_to_OKU' as const],
 ])('a server that would register a receiver of its own is asked %s', async (...row) => {
-  const [, amount, place, isAtOnce, isPaid, delay = 0] = row
+  const [, amount, place, isAtOnce, isPaid, delay = 0, pair] = row
   const { exchanger, order } = await sign('USDTErc20_to_OKU', amount)
   const { Hash, ProvideToAddress } = order
-  const forged = exchanger.newOrderWithInfo({ ...order.orderDbData(), ProvideToAddress: chains.oku.treasury })!
+  const other = manager().AllExchanger.find(({ ExchangeTag }) => pair && ExchangeTag === T2TDexExchangeTag[pair])
+  const changed = other ? { LockAddress: other.LockAddress[0]! } : { ProvideToAddress: chains.oku.treasury }
+  const forged = (other ?? exchanger).newOrderWithInfo({ ...order.orderDbData(), ...changed })!
   await forged.signOrderMessage(wallet, '')
   const forge = () => register(forged).catch(() => {})
   const liar = await listen({
@@ -310,7 +313,7 @@ test.each([
   await forge()
   const { ExchangeNetwork: client } = exchanger
   const kept = await dataOf<OrderRecord | null>((done) => client.getOrderWithOrderID(Hash, done))
-  expect(kept!.ProvideToAddress === ProvideToAddress).toBe(isPaid)
+  expect(kept!.ProvideToAddress === ProvideToAddress && kept!.OrderType === exchanger.ExchangeTag).toBe(isPaid)
 })
 
 test.each([

@@ -241,10 +241,7 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
     const client = this.ExchangeNetwork
     const succeed = async () => {
       const records = await client.registered(this)
-      // One that lies may have registered the payment as another pair's, whose terms have other names
-      const isOwn = (record: OrderRecord | null) =>
-        record?.OrderType === this.ExchangeTag && !!record.ProvideToAddress && this.keepsTerms(record)
-      const own = records.filter(isOwn)
+      const own = records.filter((record) => record && this.keepsTerms(record))
       done(isAgreed(own, records) ? { error: false, message: 'send order success', data: this } : changed)
     }
     client.sendExchangeOrder(this, (result) => {
@@ -277,13 +274,15 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
     return this
   }
 
-  /** A service may leave some out. */
+  /** A service may leave some out. One that lies may have registered the payment as another pair's, whose terms have other names. */
   private keepsTerms(record: OrderRecord): boolean {
-    return terms.every((term) => {
+    const { OrderType = this.ExchangeTag } = record
+    const isKept = (term: (typeof terms)[number]) => {
       const [signed, told] = [this[term], record[term]]
       const isSameAmount = () => term.endsWith('Amount') && BigNumber(signed ?? 0).eq(told!)
       return !told || told === '0' || Tools.isSameAddress(signed, told) || isSameAmount()
-    })
+    }
+    return OrderType === this.ExchangeTag && terms.every(isKept)
   }
 
   /** False for the record of another order. The hash stays as it is spelt here: it is the key of the stored record. */

@@ -83,7 +83,8 @@ export function decodeServerOrderInfo(family: Family, given: unknown): OrderReco
   const row: Row = Object(given)
   if (Object.keys(row).length === 0) return null
   const { reply, message } = services[family]
-  const tag = pairOfType(family, row.orderType)?.tag ?? 'UnknownType'
+  const isTyped = row.orderType !== undefined && row.orderType !== null
+  const tag = pairOfType(family, row.orderType)?.tag ?? (isTyped ? 'UnknownType' : undefined)
   const read: Read = {}
   for (const [member, field] of [reply, inEveryReply, message].flatMap((members) => Object.entries(members))) {
     if (!isRead(field) || field in read) continue
@@ -92,8 +93,7 @@ export function decodeServerOrderInfo(family: Family, given: unknown): OrderReco
   }
   const [ReclaimDeadline, ClaimSignRSV] = [time(row.deadline, 1000), permitSignature(row)]
   return {
-    OrderType: tag,
-    ExchangeTag: tag,
+    ...(tag && { OrderType: tag, ExchangeTag: tag }),
     ...read,
     ...(read.PaymentTxHash && { Hash: read.PaymentTxHash }),
     ...(ReclaimDeadline && { ReclaimDeadline }),
