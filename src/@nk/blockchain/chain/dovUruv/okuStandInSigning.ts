@@ -70,6 +70,9 @@ const refusal = (error: unknown) => ({
   message: reasonOf(error),
 })
 
+/** What a stranger hands over to be signed must be no transaction's digest. */
+const digestOfMessage = (message: string) => sha256(utf8ToBytes(`oku-standin message\n${message}`))
+
 export const signing: Omit<OKUSignature, 'getSupportedKeyTypes' | 'validateAddress'> = {
   async createKeyWithSeed(seed, keyType) {
     const type = twoBytes(keyType)
@@ -81,15 +84,14 @@ export const signing: Omit<OKUSignature, 'getSupportedKeyTypes' | 'validateAddre
 
   async signMessage(message, key) {
     const SignerPubKey = publicKeyOf(key)
-    const signature = schnorr.sign(sha256(utf8ToBytes(message)), withoutType(key.priKey))
+    const signature = schnorr.sign(digestOfMessage(message), withoutType(key.priKey))
     const data = { SignedMessage: bytesToHex(signature), SignerAddress: addressOfKey(SignerPubKey), SignerPubKey }
     return { error: false, data }
   },
 
   async verifySignedMessage(message, signedMessage, publicKey) {
     try {
-      const digest = sha256(utf8ToBytes(message))
-      if (schnorr.verify(hexToBytes(signedMessage), digest, withoutType(publicKey)))
+      if (schnorr.verify(hexToBytes(signedMessage), digestOfMessage(message), withoutType(publicKey)))
         return { isVerify: true, data: { SignerAddress: addressOfKey(publicKey) } }
     } catch {
       // texts that are no signature or key

@@ -165,6 +165,16 @@ test('nor one that looks like another wallet of the phone, which itself is paid 
   RedEvave.WalletMgr.WalletAccounts.push(savings)
   expect([await payEth(thief), await payEth(friend)]).toEqual([false, true])
   RedEvave.WalletMgr.WalletAccounts.pop()
+  // Whoever observes an address may have it from a thief's code
+  ask.mockClear()
+  const observed = new OBWallet({ UID: '0observed', Name: 'Gift' })
+  observed.HoldingChainCoin = [
+    createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.ETH, WalletID: '0observed', Address: thief })!,
+  ]
+  eth.Transactions = [paidEth(friend, 1)]
+  RedEvave.WalletMgr.WalletAccounts.push(observed)
+  expect([await payEth(thief), await payEth(friend)]).toEqual([false, true])
+  RedEvave.WalletMgr.WalletAccounts.pop()
 })
 
 test('nor one that looks like who was paid on another chain', async () => {

@@ -88,9 +88,9 @@ export async function heedReceivers(
   // The thief's may be much newer than the payment that it looks like
   const reading = Promise.all(coins.map((one) => one.readHistory()))
   await page.waitFor(reading, { busy: _t('paymentBTCPage.creatingTx') })
-  // Not accounts of strangers, who have named the user a partner
-  const ofWallets = new Set(RedEvave.WalletMgr.WalletAccounts.flatMap(({ HoldingChainCoin }) => HoldingChainCoin))
-  const held = coins.flatMap((one) => (ofWallets.has(one) && one.ShowAddress) || [])
+  // A stranger's code can have others observed, and he can name the user a partner of his account
+  const isHeld = ({ BelongToWallet: wallet }: BlockChainCoin) => ['HD', 'DUD'].includes(wallet?.WalletType ?? '')
+  const held = coins.flatMap((one) => (isHeld(one) && one.ShowAddress) || [])
   const find = (among: typeof payerOf, fits: Fits) => coins.flatMap((one) => among(one, fits) ?? [])[0]
   // Not what several keys pay with: their orders are on record before all have signed
   const kinds = new Map(coins.filter(({ isGasToken }) => isGasToken).map((one) => [one.TxType, one]))
