@@ -14,6 +14,8 @@ function showFailure(reason: string): void {
   button.addEventListener('click', () => location.reload())
   box.append(text, button)
   root.replaceChildren(box)
+  // A tab that nobody saw couldn't ask another one for the wallet
+  if (document.hidden) document.addEventListener('visibilitychange', () => location.reload())
 }
 
 try {

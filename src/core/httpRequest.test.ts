@@ -118,12 +118,15 @@ test('the first of two addresses leaves the second its turn', async () => {
   expect(await reply).toMatchObject({ error: false, data: { from: 'fast' } })
 })
 
+let timesAway = 0
+vi.mock('../platform/timesAway', () => ({ timesAway: () => timesAway }))
 test('a phone that was put away while the first address was silent asks no second one', async () => {
   const reply = ask('pushRequestSerial', ['late', 'fast'], {}, isGood)
   asked.length = 0
   await vi.waitFor(() => expect(asked).toEqual(['late']))
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 })
   onTestFinished(() => void vi.useRealTimers())
+  timesAway += 2
   fail()
   expect(await reply).toMatchObject({ error: true, isUncertain: true })
   expect(asked).toEqual(['late'])

@@ -1,3 +1,4 @@
+import { timesAway } from '../platform/timesAway'
 import { AppSetting } from './globals'
 import { reasonOf } from './tools'
 
@@ -382,11 +383,11 @@ export class MultilineHttpRequest extends HttpClient {
     let last: HttpReply = failure('invalid url')
     let poor: HttpReply | undefined
     let isUncertain = false
-    const began = Date.now()
+    const [began, before] = [Date.now(), timesAway()]
     for (const [index, url] of urls.entries()) {
       if (!url) break
-      // The phone was put away meanwhile, and another one may have paid the same bill
-      if (index > 0 && Date.now() - began > TURNS) break
+      // The phone was put away meanwhile, and another one may have paid the same bill. Reading a huge answer takes long, too
+      if (Date.now() - began > TURNS && timesAway() !== before) break
       if (index > 0) console.log('Multiline fetch new api: ' + url)
       const timeout = index < urls.length - 1 ? Math.min(limit, TURNS / urls.length) : limit
       last = await this.fetchUrl(model, url, headers, { ...data, timeout })

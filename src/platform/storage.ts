@@ -36,6 +36,8 @@ const whenOpened = (): Promise<unknown> | null =>
     : null
 
 const isInFront = () => globalThis.document?.visibilityState === 'visible'
+/** A payment, or a wallet that is being made, would be lost without a word. */
+const isBusy = () => !!document.querySelector('.toast.busy')
 
 /**
  * Who has installed the app opens it beside the tab from which he did, and few find that again. A tab that nobody sees lets go once
@@ -43,12 +45,12 @@ const isInFront = () => globalThis.document?.visibilityState === 'visible'
  */
 function letGoWhenAsked(channel: BroadcastChannel, save: () => Promise<unknown>, letGo: () => void): void {
   channel.addEventListener('message', async () => {
-    if (isInFront()) return
+    if (isInFront() || isBusy()) return
     const isSaved = await save().then(
       () => true,
       () => false,
     )
-    if (!isSaved || isInFront()) return
+    if (!isSaved || isInFront() || isBusy()) return
     isStale = true
     onForeground(() => location.reload())
     letGo()

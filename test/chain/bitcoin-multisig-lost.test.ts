@@ -4,6 +4,7 @@ import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
 import { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { expect, it } from 'vitest'
 import { friend, keyOf, openBitcoin } from './bitcoin'
 
@@ -29,9 +30,16 @@ it('an M-of-N payment that went out unanswered is found after a restart; one tha
   await server.mine()
 
   const restarted = () => new MultiSigBTC(StoreMgr.CoinMultiSigBTCMgr.get(coin.DBKey))
-  await restarted().getBalance()
+  wallet.HoldingChainCoin.push(restarted())
+  await wallet.HoldingChainCoin.at(-1)!.getBalance()
   const { UnTransactions, Transactions } = restarted()
   expect(UnTransactions.map(({ Hash }) => Hash)).toEqual([unsent.Hash])
   expect(Transactions).toMatchObject([{ Amount: '10000', isLocalSendTx: true, isUnFinish: false }])
   expect(await Transactions[0]!.updateTransactionInfo()).toMatchObject({ ConfirmBlock: 1 })
+  // Whoever has not seen it there may pay the bill from another wallet
+  await server.pay(btc.Address!, 30_000n)
+  await server.mine()
+  await btc.getBalance()
+  const again = await btc.createNewTransaction([{ address: friend, value: 10_000 }], 2)
+  expect(await surpriseBefore(again)).toMatchObject({ hasArrived: true })
 })

@@ -729,7 +729,7 @@ export class BlockChainCoin<
     const refused = this.refusedPayments.find((payment) => payment.Hash === Hash) ?? null
     if (refused && !isCall(refused)) {
       this.forgetRefused(refused)
-      if (!this.sendTxSucces) arrived.add(refused) // payments with partners are compared with the whole history
+      arrived.add(refused)
     }
     if (stored && stored.isLocalSendTx) return stored
     refused?.saveToDataBase()

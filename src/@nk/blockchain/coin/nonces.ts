@@ -47,8 +47,8 @@ export class SentNonces {
     const told = new Set(payments.map(({ nonce, isFromElsewhere }) => (isFromElsewhere ? nonce : null)))
     return [...payments.filter(({ isFromElsewhere }) => !isFromElsewhere), ...calls]
       .toSorted((one, other) => one.nonce - other.nonce)
-      .reduce((highest, { nonce, waitsSince }) => {
-        const follows = nonce <= highest + 1 || told.has(nonce - 1)
+      .reduce((highest, { nonce, waitsSince }, index) => {
+        const follows = index === 0 || nonce <= highest + 1 || told.has(nonce - 1) // earlier ones may be far down the history
         return follows || !waitsSince || isRecent(waitsSince, LONGEST_GAP) ? Math.max(highest, nonce) : highest
       }, -1)
   }

@@ -3,6 +3,7 @@ import { rowsOf } from '@core/fields'
 import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
+import { arrived } from '../../../coin/refused'
 import { ask, RefusedError, type Source, take } from '../../../model'
 import type { CrystalUTXO } from '../../utxo/Crystal'
 import type { Target } from '../../utxo/selectCoins'
@@ -110,15 +111,7 @@ export class MultiSigBTC extends BitcoinBTC {
   override sendTxSucces(transaction: TransactionMultiSigBTC, hash: string): TransactionMultiSigBTC {
     const { InputCrystals, OutputCrystals } = transaction
     for (const crystal of OutputCrystals) crystal.TransactionHash = hash
-    // Its partners may have taken days, after which the network would have dropped what was sent then
-    const known = {
-      Hash: hash,
-      Time: Date.now(),
-      isLocalSendTx: true,
-      isUnFinish: false,
-      InputCrystals,
-      OutputCrystals,
-    }
+    const known = { Hash: hash, isLocalSendTx: true, isUnFinish: false, InputCrystals, OutputCrystals }
     const sent = this.newTransaction({ ...transaction, ...known })
     sent.saveToDataBase()
     this.removeCacheTx(transaction)
@@ -142,6 +135,7 @@ export class MultiSigBTC extends BitcoinBTC {
       throw error
     }
     const sent = this.sendTxSucces(order, hash)
+    arrived.add(sent) // his other wallets don't know, and who was told that it was refused may pay with one of them
     this.unshiftIntoTransactions(sent)
     this.hadSendTransaction(sent)
     this.storeTransactionKeys()
