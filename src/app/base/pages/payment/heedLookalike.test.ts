@@ -23,6 +23,7 @@ import { CreateMultiKeyTRXPage } from '../multisigKeys/tronPages'
 import { ChangeAdminPage } from '../stableToken/forms'
 import { SignDAduriMultisigAdminActionPage } from '../stableToken/v2/signPages'
 import { PaymentURETHPage } from '../ur/PaymentURETHPage'
+import { noteSignedReceiver } from '../ur/signedReceivers'
 import { heedLookalike as heed } from './heedLookalike'
 import { PaymentETHPage } from './PaymentETHPage'
 
@@ -263,6 +264,11 @@ test('nor does an external wallet get a signature for one', async () => {
   next(friend)
   await vi.waitFor(() => expect(sign).toHaveBeenCalledOnce())
   expect(ask).not.toHaveBeenCalled()
+  // What that wallet has paid before stands in no history here
+  const [shop, fake] = ['11', '99'].map((digits) => `0xabcd${digits.repeat(16)}beef`)
+  await noteSignedReceiver(shop!)
+  next(fake!)
+  await vi.waitFor(() => expect(ask.mock.lastCall?.[1]).toMatch(`You have paid ${shop} before`))
   const exchange = vi.spyOn(RedEvave, 'AppT2TDExchangeMgr', 'get')
   exchange.mockReturnValue({ isPaidAt: (address: string) => address === friend } as never)
   next(friend)

@@ -21,7 +21,7 @@ const receiversOf = ({ spendsOutputs, OutputCrystals = [], ShowToAddress }: Bloc
 const beginningOf = (address: string) =>
   address.replace(/^bc1./, 'bc1').slice(0, /^(?:0x(?:ych)?|bc1|.?)/.exec(address)![0].length + 2)
 /** Thieves match the end, and some of the beginning or more of the end. People like endings such as 8888. Checksums differ in capitals only. */
-function isAlike(address: string, target: string): boolean {
+export function isAlike(address: string, target: string): boolean {
   const [one, other] = [address.toLowerCase(), target.toLowerCase()]
   const isSameEnd = one.length === other.length && one.slice(-6) === other.slice(-6)
   return isSameEnd || (one.slice(-4) === other.slice(-4) && beginningOf(one) === beginningOf(other))
@@ -62,6 +62,9 @@ const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined =>
 const listedBy = (coin: BlockChainCoin, fits: Fits): string | undefined =>
   coin.Transactions.flatMap((one) => [one.ShowFromAddress, ...receiversOf(one)]).find(fits)
 
+/** Of a wallet with keys. A stranger's code can have others observed, and he can name the user a partner of his account. */
+const isHeld = ({ BelongToWallet: wallet }: BlockChainCoin) => ['HD', 'DUD'].includes(wallet?.WalletType ?? '')
+
 /** An address may be copied from the history of one wallet, key type or chain, also an observed one, and paid by another. */
 function historiesBeside(coin: BlockChainCoin, targets: readonly string[]): BlockChainCoin[] {
   const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
@@ -88,8 +91,6 @@ export async function heedReceivers(
   // The thief's may be much newer than the payment that it looks like
   const reading = Promise.all(coins.map((one) => one.readHistory()))
   await page.waitFor(reading, { busy: _t('paymentBTCPage.creatingTx') })
-  // A stranger's code can have others observed, and he can name the user a partner of his account
-  const isHeld = ({ BelongToWallet: wallet }: BlockChainCoin) => ['HD', 'DUD'].includes(wallet?.WalletType ?? '')
   const held = coins.flatMap((one) => (isHeld(one) && one.ShowAddress) || [])
   const find = (among: typeof payerOf, fits: Fits) => coins.flatMap((one) => among(one, fits) ?? [])[0]
   // Not what several keys pay with: their orders are on record before all have signed

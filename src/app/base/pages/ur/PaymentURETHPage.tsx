@@ -18,6 +18,7 @@ import { PaymentETHPage } from '../payment/PaymentETHPage'
 import { signByWalletKind } from '../payment/signing'
 import { ToldDecimals } from '../payment/ToldDecimals'
 import { whyFailed } from '../../ui/whyFailed'
+import { heedSignedReceivers, noteSignedReceiver } from './signedReceivers'
 import './ur.css'
 
 /** In gwei. Other wallets offer as much whatever is usual, and the phone may have heard its prices long ago. */
@@ -74,11 +75,15 @@ export class PaymentURETHPage extends PaymentETHPage {
     return this.TxInfo.tx ? this.whyNotTo(this.state.inputAddress) : null
   }
 
+  private get receiver(): string {
+    return this.TxInfo.Receiver ?? this.state.inputAddress
+  }
   /** The other wallet lists what thieves send, too, and its user may have copied the receiver from there. */
   override onNextButtonClicked(): void {
-    const { Receiver: to = this.state.inputAddress } = this.TxInfo
+    const to = this.receiver
     // Its further accounts are no coins of the wallet here
     void heedReceivers(this, this.Token, [to])
+      .then((goesOn) => goesOn && heedSignedReceivers(to))
       .then((goesOn) => goesOn && heedExchange({ ToAddress: to }))
       .then((goesOn) => goesOn && this.heedFee())
       .then((goesOn) => goesOn && this._createAndSignTransaction())
@@ -146,6 +151,7 @@ export class PaymentURETHPage extends PaymentETHPage {
   }
 
   private show(urEncode: UREncoder): void {
+    void noteSignedReceiver(this.receiver)
     this.runDelay(() => this.pushPage('QRCodeEncodeURPage', { urEncode, qrType: 2 }), 200)
   }
 
