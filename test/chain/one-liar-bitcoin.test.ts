@@ -265,7 +265,7 @@ const behind: Lie = (asked) => {
 }
 
 test('payments that one server calls days old, and is silent about when asked, hold up no balance', async () => {
-  const btc = (await newWallet('letter advice cage absurd amount doctor acoustic avoid letter advice cage above'))
+  const btc = (await newWallet('ozone drill grab fiber curtain grace pudding thank cruise elder eight picnic'))
     .HoldingChainCoinBTC!
   await fund(btc, bitcoin)
   const row = { time: Date.now() / 1000 - 2 * 86_400, height: 0, confirmed: -1, fee: 1, amountTransacted: 700 }

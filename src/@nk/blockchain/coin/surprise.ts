@@ -134,6 +134,8 @@ export async function surpriseBefore(
     // Dropped is only what has waited for a day, and some nodes keep it for long
     (isOwn(payment) || Date.now() - payment.Time < (payment.isDropped ? LONGEST_WAIT : ONE_DAY))
   for (const payment of arrived) {
+    // What an account of several keys pays is compared with its whole history
+    if (payment.Coin?.sendTxSucces && isOwn(payment)) continue
     if (!coins.includes(payment.Coin!) || !isBeside(payment) || !isSameBill(payment, next)) continue
     arrived.delete(payment)
     if (payment.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL) return { payment, hasArrived: true }
