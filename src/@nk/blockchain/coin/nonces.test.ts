@@ -11,6 +11,7 @@ test.each([
   ['what waits for long, and the phone remembers none before it', [sent(4, long)], 4],
   ['what only one server tells of another phone', [sent(0), { ...sent(7), isFromElsewhere: true }], 0],
   ['nothing yet', [], -1],
+  ['nothing yet, on a phone restored from its words', [{ ...sent(7), isFromElsewhere: true }], 0],
   ['what has its block', [sent(3), sent(4, long), sent(9)], 9],
 ])('the last nonce that was used: %s', (_, payments, last) => {
   expect(new SentNonces().highest(payments)).toBe(last)

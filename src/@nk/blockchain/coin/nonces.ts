@@ -41,16 +41,23 @@ export class SentNonces {
   add(nonce: number): void {
     this.times.set(nonce, Date.now())
   }
-  /** With the payments on record; -1 before the first one. A server that counts fewer stands still. */
+  /**
+   * With the payments on record; -1 before the first one. A server that counts fewer stands still. Of those of another phone only
+   * one server tells: there was one at least.
+   */
   highest(payments: readonly Sent[]): number {
     const calls = Array.from(this.times, ([nonce, waitsSince]): Sent => ({ nonce, waitsSince })) // which leave no record
-    const told = new Set(payments.map(({ nonce, isFromElsewhere }) => (isFromElsewhere ? nonce : null)))
-    return [...payments.filter(({ isFromElsewhere }) => !isFromElsewhere), ...calls]
+    const [others, own] = [true, false].map((isOther) => payments.filter((one) => !!one.isFromElsewhere === isOther))
+    const told = new Set(others!.map(({ nonce }) => nonce))
+    return [...own!, ...calls]
       .toSorted((one, other) => one.nonce - other.nonce)
-      .reduce((highest, { nonce, waitsSince }, index) => {
-        const follows = index === 0 || nonce <= highest + 1 || told.has(nonce - 1) // earlier ones may be far down the history
-        return follows || !waitsSince || isRecent(waitsSince, LONGEST_GAP) ? Math.max(highest, nonce) : highest
-      }, -1)
+      .reduce(
+        (highest, { nonce, waitsSince }, index) => {
+          const follows = index === 0 || nonce <= highest + 1 || told.has(nonce - 1) // earlier ones may be far down the history
+          return follows || !waitsSince || isRecent(waitsSince, LONGEST_GAP) ? Math.max(highest, nonce) : highest
+        },
+        told.size > 0 ? 0 : -1,
+      )
   }
   /** The first free one, from a server's count on. */
   behind(count: number): number {

@@ -95,7 +95,8 @@ export async function sendPayment(
   }
   if (earlier?.isWaiting) waitSince(earlier, Date.now())
   if (isOrder) {
-    transaction.Time = Date.now() // its partners may have taken days
+    // Its partners may have taken days. On TRON it expires by when it was made
+    if (transaction.spendsOutputs) transaction.Time = Date.now()
     markTried(transaction, true)
     // Until the network has taken it, the next payment heeds it as it heeds what was refused
     transaction.keepAsRefused(coin)

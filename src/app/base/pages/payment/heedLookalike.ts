@@ -62,8 +62,12 @@ const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined =>
 const listedBy = (coin: BlockChainCoin, fits: Fits): string | undefined =>
   coin.Transactions.flatMap((one) => [one.ShowFromAddress, ...receiversOf(one)]).find(fits)
 
-/** Of a wallet with keys. A stranger's code can have others observed, and he can name the user a partner of his account. */
-const isHeld = ({ BelongToWallet: wallet }: BlockChainCoin) => ['HD', 'DUD'].includes(wallet?.WalletType ?? '')
+/**
+ * Of a wallet with keys, and none that it shares. A stranger's code can have others observed or joined, and he can name the user a
+ * partner of his account.
+ */
+const isHeld = ({ BelongToWallet: wallet, sendTxSucces }: BlockChainCoin) =>
+  !sendTxSucces && ['HD', 'DUD'].includes(wallet?.WalletType ?? '')
 
 /** An address may be copied from the history of one wallet, key type or chain, also an observed one, and paid by another. */
 function historiesBeside(coin: BlockChainCoin, targets: readonly string[]): BlockChainCoin[] {
