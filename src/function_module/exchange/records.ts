@@ -83,7 +83,7 @@ export function decodeServerOrderInfo(family: Family, given: unknown): OrderReco
   const row: Row = Object(given)
   if (Object.keys(row).length === 0) return null
   const { reply, message } = services[family]
-  const isTyped = row.orderType !== undefined && row.orderType !== null
+  const isTyped = ![undefined, null, ''].includes(row.orderType as null)
   const tag = pairOfType(family, row.orderType)?.tag ?? (isTyped ? 'UnknownType' : undefined)
   const read: Read = {}
   for (const [member, field] of [reply, inEveryReply, message].flatMap((members) => Object.entries(members))) {

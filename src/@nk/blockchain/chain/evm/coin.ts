@@ -4,7 +4,7 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { SentNonces } from '../../coin/nonces'
-import { coinsAt, findRefusedAt, readPaymentsAt } from '../../coin/refused'
+import { findRefusedAt, readPaymentsAt } from '../../coin/refused'
 import { datedRow, soundHistory } from '../../coin/soundRows'
 import { fresh, LateAnswer, type Source, take } from '../../model'
 import { listFor, type Way } from '../../network/paging'
@@ -114,15 +114,8 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     if (!client) throw new Error('Network === null')
     // A server may stand still, and not count what was sent from here, with whichever coin
     await readPaymentsAt(this)
-    // Another wallet of the phone may have paid this one, and has a count of its own
-    const rows = coinsAt(this).flatMap(({ recentTransactions }) => recentTransactions)
-    const sent = rows.filter((one) => Tools.isSameAddress(one.FromAddress, Address) && !one.isExpired)
-    const nonces = sent.map((payment) => ({
-      nonce: Number(Reflect.get(payment, 'Nonce')),
-      waitsSince: payment.BlockNumber > 0 ? 0 : payment.Time,
-      isFromElsewhere: !payment.isLocalSendTx,
-    }))
-    const least = this.sentNonces.highest(nonces) + 1
+    const { leastCount } = await import('./leastCount')
+    const least = leastCount(this)
     const { address, nonce } = await this.ask<NonceReply>((callback) =>
       client.getTransactionCountWithPending
         ? client.getTransactionCountWithPending(Address, callback, least)

@@ -137,6 +137,7 @@ test('a fee above the payment is asked about before the password, which names it
   buttons!.at(-1)!.onPress!()
   await signing
   expect(prompt.mock.calls[0]![1]).toMatch(/0.0001 BTC .*0.0001356 BTC/)
+  await expect.poll(shown, { timeout: 20_000 }).toHaveLength(2) // else the answer comes into the next test
 })
 
 test('an order to an address that only looks like one that was paid is asked about', async () => {

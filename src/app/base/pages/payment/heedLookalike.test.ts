@@ -268,7 +268,7 @@ test('nor does an external wallet get a signature for one', async () => {
   const [shop, fake] = ['11', '99'].map((digits) => `0xabcd${digits.repeat(16)}beef`)
   await noteSignedReceiver(shop!)
   next(fake!)
-  await vi.waitFor(() => expect(ask.mock.lastCall?.[1]).toMatch(`You have paid ${shop} before`))
+  await vi.waitFor(() => expect(ask.mock.lastCall?.[1]).toMatch(`Your history has the address ${shop}`))
   const exchange = vi.spyOn(RedEvave, 'AppT2TDExchangeMgr', 'get')
   exchange.mockReturnValue({ isPaidAt: (address: string) => address === friend } as never)
   next(friend)

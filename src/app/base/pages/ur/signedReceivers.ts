@@ -12,11 +12,14 @@ async function known(): Promise<string[]> {
   const text = await StoreMgr.AppAsyncStore.load({ key: KEY }).catch(() => null) // nothing stored
   return Tools.JSONParse<string[]>(text) ?? []
 }
-/** Asks before a signature for an address that only looks like one that has had money before. False: don't sign. */
+/**
+ * Asks before a signature for an address that looks like one that has had money before. The list doesn't tell which one is the
+ * thief's. False: don't sign.
+ */
 export async function heedSignedReceivers(to: string): Promise<boolean> {
   const first = (await known()).find((address) => isAlike(address, to))
   if (!first || Tools.isSameAddress(first, to)) return true
-  const question = _t('sendTxPage.lookalike').replace('{}', () => first)
+  const question = _t('sendTxPage.lookalikes').replace('{}', () => first)
   return goesOn(question.replace('{}', () => to))
 }
 export async function noteSignedReceiver(to: string): Promise<void> {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { SentNonces } from './nonces'
+import { highestNonce } from './leastCount'
 
 const long = Date.now() - 7_200_000
 const sent = (nonce: number, waitsSince = 0) => ({ nonce, waitsSince })
@@ -14,5 +14,5 @@ test.each([
   ['nothing yet, on a phone restored from its words', [{ ...sent(7), isFromElsewhere: true }], 0],
   ['what has its block', [sent(3), sent(4, long), sent(9)], 9],
 ])('the last nonce that was used: %s', (_, payments, last) => {
-  expect(new SentNonces().highest(payments)).toBe(last)
+  expect(highestNonce(payments)).toBe(last)
 })

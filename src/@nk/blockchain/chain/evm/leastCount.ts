@@ -1,0 +1,44 @@
+import { isRecent, Tools } from '@core/tools'
+import type { BlockChainCoin } from '../../coin/BlockChainCoin'
+import type { SentNonces } from '../../coin/nonces'
+import { coinsAt } from '../../coin/refused'
+
+/**
+ * Milliseconds. What waits for longer, and doesn't follow on what else was sent, may wait for one before it that there isn't: a
+ * server had counted too many.
+ */
+const LONGEST_GAP = 3_600_000
+
+interface Sent {
+  readonly nonce: number
+  /** Zero once it has its block. */
+  readonly waitsSince: number
+  /** By another phone, as one server says. It only tells what a payment of this one follows on. */
+  readonly isFromElsewhere?: boolean
+}
+
+/** The highest nonce that was used for sure; -1 before the first one. */
+export function highestNonce(sent: readonly Sent[]): number {
+  const others = new Set(sent.flatMap(({ nonce, isFromElsewhere }) => (isFromElsewhere ? nonce : [])))
+  let highest = others.size > 0 ? 0 : -1
+  const own = sent.filter(({ isFromElsewhere }) => !isFromElsewhere).toSorted((a, b) => a.nonce - b.nonce)
+  for (const [index, { nonce, waitsSince }] of own.entries()) {
+    const follows = index === 0 || nonce <= highest + 1 || others.has(nonce - 1) // earlier ones may be far down the history
+    if (follows || !waitsSince || isRecent(waitsSince, LONGEST_GAP)) highest = Math.max(highest, nonce)
+  }
+  return highest
+}
+
+/** A server that counts fewer transactions stands still: it doesn't know what was sent from here, with whichever coin. */
+export function leastCount(coin: BlockChainCoin & { readonly Nonce: number; readonly sentNonces: SentNonces }): number {
+  // Another wallet of the phone may have paid this one, and has a count of its own
+  const rows = coinsAt(coin).flatMap(({ recentTransactions }) => recentTransactions)
+  const payments = rows.filter((one) => Tools.isSameAddress(one.FromAddress, coin.Address) && !one.isExpired)
+  const sent = payments.map((payment): Sent => ({
+    nonce: Number(Reflect.get(payment, 'Nonce')),
+    waitsSince: payment.BlockNumber > 0 ? 0 : payment.Time,
+    isFromElsewhere: !payment.isLocalSendTx,
+  }))
+  const calls = Array.from(coin.sentNonces.times, ([nonce, waitsSince]): Sent => ({ nonce, waitsSince })) // which leave no record
+  return Math.max(highestNonce([...sent, ...calls]) + 1, Math.min(coin.Nonce, 1)) // all of them may be far down the history
+}
