@@ -100,7 +100,7 @@ export default defineConfig({
   },
   test: {
     // Most tests wait half of their time, for a browser or a node. `VITEST_MAX_WORKERS` sets another number
-    maxWorkers: Math.ceil(availableParallelism() * 1.75),
+    maxWorkers: Math.ceil(availableParallelism() * 1.25),
     testTimeout: 60_000,
     hookTimeout: 60_000,
     reporters: ['default', './test/summary.ts'],
