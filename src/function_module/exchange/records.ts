@@ -83,8 +83,8 @@ export function decodeServerOrderInfo(family: Family, given: unknown): OrderReco
   const row: Row = Object(given)
   if (Object.keys(row).length === 0) return null
   const { reply, message } = services[family]
-  const isTyped = ![undefined, null, ''].includes(row.orderType as null)
-  const tag = pairOfType(family, row.orderType)?.tag ?? (isTyped ? 'UnknownType' : undefined)
+  const isUntyped = (row.orderType ?? '') === ''
+  const tag = pairOfType(family, row.orderType)?.tag ?? (isUntyped ? undefined : 'UnknownType')
   const read: Read = {}
   for (const [member, field] of [reply, inEveryReply, message].flatMap((members) => Object.entries(members))) {
     if (!isRead(field) || field in read) continue

@@ -703,8 +703,8 @@ export class BlockChainCoin<
       }
       const transaction = this.newTransaction(datedRow(row))
       if (!transaction) continue
-      const stored = transaction.DBKey && this.initTransactionWithKey(transaction.DBKey)
-      const sent = this.sentFromPhone(transaction, stored || null)
+      const stored = transaction.DBKey ? this.initTransactionWithKey(transaction.DBKey) : null
+      const sent = this.sentFromPhone(transaction, stored)
       if (sent) sent.takeListed(row)
       else transaction.saveToDataBase()
       // It pays two wallets of the phone, which share its record, and lists tell each only of its own part. A server that lies
