@@ -231,17 +231,22 @@ test('so has a MATIC payment, of which an explorer knows only with its block', a
   expect(failing).toMatchObject({ isWaiting: false, isAccepted: false })
 })
 
-test('ETH goes on after a server has once counted too many payments, though it still does', async () => {
-  const eth = (await newWallet('scheme spot photo card baby mountain device kick cradle pact join borrow'))
-    .HoldingChainCoinETH!
+test.each([
+  ['second', 1, 'scheme spot photo card baby mountain device kick cradle pact join borrow'],
+  ['first', 0, 'connect click cannon dove tribe course exchange orange spawn elder quick consider'],
+])('the %s ETH payment goes out after a server has once counted too many, though it still does', async (...of) => {
+  const [, paid, words] = of
+  const eth = (await newWallet(words)).HoldingChainCoinETH!
   await evm.pay(eth.Address!)
   await evm.mine()
   const next = async () => {
     await eth.getBalance()
     return pay((await paymentOf(eth, onEvm, '30000000'))!)
   }
-  await next()
-  await evm.mine()
+  for (let n = 0; n < paid; n++) {
+    await next()
+    await evm.mine()
+  }
   let count = 4
   const tooMany: Lie = ({ question, fields, answer }) =>
     question.endsWith('/nonce') && String(fields.ispending) === 'true' ? found(count) : answer
@@ -251,7 +256,7 @@ test('ETH goes on after a server has once counted too many payments, though it s
   ;[liar.lie, honest.lie] = [(asked) => slowly({ ...asked, answer: tooMany(asked) }), null]
   vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 2 * 3_600_000 })
   onTestFinished(() => void vi.useRealTimers())
-  expect(await next()).toMatchObject({ Nonce: 1 })
+  expect(await next()).toMatchObject({ Nonce: paid })
   liar.lie = null
 })
 

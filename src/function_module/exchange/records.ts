@@ -16,6 +16,8 @@ const textOf = (form: RegExp) => (value: unknown) => {
 /** An address, a hash or an id. */
 export const word = textOf(/^[\w:-]{1,200}$/)
 export const words = (list: unknown): string[] => (Array.isArray(list) ? list.flatMap((one) => word(one) ?? []) : [])
+/** Rubbish stays apart from what is missing: the check of an order's terms passes over the one and refuses the other. */
+const address = (value: unknown) => word(value) ?? (String(value ?? '').trim() ? 'unreadable' : undefined)
 const amount = textOf(/^\d{1,78}$/)
 export const decimal = textOf(/^-?\d{1,40}(\.\d{1,40})?$/)
 const hex = textOf(/^(0x)?[\da-f]{1,64}$/i)
@@ -42,10 +44,10 @@ const readers = {
   ProvideTokenPrice: decimal,
   Payment2ProvideRate: decimal,
   Payment2ProvideFeeRate: decimal,
-  PaymentAddress: word,
+  PaymentAddress: address,
   PaymentTxHash: word,
   PaymentTxConfirmBlock: count,
-  ProvideToAddress: word,
+  ProvideToAddress: address,
   ProvideTxHash: word,
   ProvideTxConfirmBlock: count,
   ClaimOrderIndex: whole,
@@ -140,7 +142,7 @@ export function yieldOf({ Enable = true, ExchangeRate, ExchangeFee }: Terms): Bi
   return Enable && share.gt(0) ? share : BigNumber(0)
 }
 
-/** Rubbish stays apart from what is missing: the check of a rate passes over the one and refuses the other. */
+/** As with addresses: the check of a rate passes over what is missing and refuses rubbish. */
 const term = (value: unknown) => (value ? (decimal(value) ?? 'NaN') : undefined)
 
 /** The YCoin service has no switch, and may leave its prices out. */

@@ -11,7 +11,7 @@ const NEWEST = 10
 
 const ownersOf = (crystals: readonly Crystal[] = []) => crystals.flatMap(({ OwnerAddress }) => OwnerAddress ?? [])
 /** The details of a Bitcoin payment name each address whose coins it has spent, and each that got some. */
-const payersOf = (one: BlockchainTransaction) => [one.ShowFromAddress, ...ownersOf(one.InputCrystals)]
+export const payersOf = (one: BlockchainTransaction) => [one.ShowFromAddress, ...ownersOf(one.InputCrystals)]
 const partiesOf = (one: BlockchainTransaction) => [...payersOf(one), one.ShowToAddress, ...ownersOf(one.OutputCrystals)]
 /** Else a server that lies could borrow the hash of any payment of its own. */
 const isPaidByUser = (one: BlockchainTransaction, { Address, ShowAddress }: BlockChainCoin) =>

@@ -115,7 +115,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     // A server may stand still, and not count what was sent from here, with whichever coin
     await readPaymentsAt(this)
     const { leastCount } = await import('./leastCount')
-    const least = leastCount(this)
+    const least = await leastCount(this)
     const { address, nonce } = await this.ask<NonceReply>((callback) =>
       client.getTransactionCountWithPending
         ? client.getTransactionCountWithPending(Address, callback, least)

@@ -8,7 +8,7 @@ test.each([
   ['what waits behind nothing that was sent, after a server had counted too many', [sent(0), sent(4, long)], 0],
   ['the same a moment after', [sent(0), sent(4, Date.now())], 4],
   ['what another phone has paid between', [sent(2), { ...sent(3), isFromElsewhere: true }, sent(4, long)], 4],
-  ['what waits for long, and the phone remembers none before it', [sent(4, long)], 4],
+  ['what waits for long, and there is none before it', [sent(4, long)], -1],
   ['what only one server tells of another phone', [sent(0), { ...sent(7), isFromElsewhere: true }], 0],
   ['nothing yet', [], -1],
   ['nothing yet, on a phone restored from its words', [{ ...sent(7), isFromElsewhere: true }], 0],

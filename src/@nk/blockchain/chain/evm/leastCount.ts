@@ -1,5 +1,6 @@
 import { isRecent, Tools } from '@core/tools'
 import type { BlockChainCoin } from '../../coin/BlockChainCoin'
+import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import type { SentNonces } from '../../coin/nonces'
 import { coinsAt } from '../../coin/refused'
 
@@ -22,23 +23,33 @@ export function highestNonce(sent: readonly Sent[]): number {
   const others = new Set(sent.flatMap(({ nonce, isFromElsewhere }) => (isFromElsewhere ? nonce : [])))
   let highest = others.size > 0 ? 0 : -1
   const own = sent.filter(({ isFromElsewhere }) => !isFromElsewhere).toSorted((a, b) => a.nonce - b.nonce)
-  for (const [index, { nonce, waitsSince }] of own.entries()) {
-    const follows = index === 0 || nonce <= highest + 1 || others.has(nonce - 1) // earlier ones may be far down the history
+  for (const { nonce, waitsSince } of own) {
+    const follows = nonce <= highest + 1 || others.has(nonce - 1)
     if (follows || !waitsSince || isRecent(waitsSince, LONGEST_GAP)) highest = Math.max(highest, nonce)
   }
   return highest
 }
 
 /** A server that counts fewer transactions stands still: it doesn't know what was sent from here, with whichever coin. */
-export function leastCount(coin: BlockChainCoin & { readonly Nonce: number; readonly sentNonces: SentNonces }): number {
-  // Another wallet of the phone may have paid this one, and has a count of its own
-  const rows = coinsAt(coin).flatMap(({ recentTransactions }) => recentTransactions)
-  const payments = rows.filter((one) => Tools.isSameAddress(one.FromAddress, coin.Address) && !one.isExpired)
-  const sent = payments.map((payment): Sent => ({
-    nonce: Number(Reflect.get(payment, 'Nonce')),
-    waitsSince: payment.BlockNumber > 0 ? 0 : payment.Time,
-    isFromElsewhere: !payment.isLocalSendTx,
-  }))
+export async function leastCount(
+  coin: BlockChainCoin & { readonly Nonce: number; readonly sentNonces: SentNonces },
+): Promise<number> {
+  const payers = coinsAt(coin) // another wallet of the phone may have paid this one, and has a count of its own
   const calls = Array.from(coin.sentNonces.times, ([nonce, waitsSince]): Sent => ({ nonce, waitsSince })) // which leave no record
-  return Math.max(highestNonce([...sent, ...calls]) + 1, Math.min(coin.Nonce, 1)) // all of them may be far down the history
+  const sentIn = (rows: readonly BlockchainTransaction[]) => {
+    const payments = rows.filter((one) => Tools.isSameAddress(one.FromAddress, coin.Address) && !one.isExpired)
+    const sent = payments.map((payment): Sent => ({
+      nonce: Number(Reflect.get(payment, 'Nonce')),
+      waitsSince: payment.BlockNumber > 0 ? 0 : payment.Time,
+      isFromElsewhere: !payment.isLocalSendTx,
+    }))
+    return [...sent, ...calls]
+  }
+  const recent = sentIn(payers.flatMap(({ recentTransactions }) => recentTransactions))
+  const least = highestNonce(recent) + 1
+  const own = recent.filter(({ isFromElsewhere }) => !isFromElsewhere)
+  if (Math.max(Math.min(coin.Nonce, 1), ...own.map(({ nonce }) => nonce + 1)) <= least) return least
+  // Those before it may be far down the history. If there are none, a server has counted too many
+  for (const payer of payers) await payer.readHistory()
+  return highestNonce(sentIn(payers.flatMap(({ Transactions }) => Transactions))) + 1
 }

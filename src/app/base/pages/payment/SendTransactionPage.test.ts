@@ -355,6 +355,19 @@ test('an answer that came while the user looked at another app is asked for anew
   expect(shown()).toEqual([expect.stringContaining('already made')])
 })
 
+test('so it is where the app was put away while an exchange took the order', async () => {
+  const sendOrder = (answer: (reply: object) => void) => (timesAway++, answer({ error: false }))
+  const T2TExchangeOrder = { sendOrder, notePayment() {}, saveToDataBase() {} }
+  const { page } = open({ Hash: crypto.randomUUID(), T2TExchangeOrder })
+  const { transaction: elsewhere } = open({ Hash: crypto.randomUUID(), isLocalSendTx: false, ...mined })
+  const heard = vi.spyOn(coin, 'hearHistory')
+  heard.mockImplementation(async () => (timesAway && coin.Transactions.push(elsewhere as never), []))
+  timesAway = 0
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
+  expect(shown()).toEqual([expect.stringContaining('already made')])
+})
+
 test('whoever thinks over a question about an earlier payment hears of the next one, made meanwhile', async () => {
   const { page, transaction } = open({ Hash: crypto.randomUUID() })
   const earlier = ['last week', 'meanwhile'].map((Hash) => open({ Hash, isLocalSendTx: false, ...mined }).transaction)

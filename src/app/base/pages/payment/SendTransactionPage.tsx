@@ -309,10 +309,13 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     if (!order) return this._sendTxErrorAlert('Miss t2t order in transaction.')
     this.sendingStepCode = 3
     const { run } = this
+    const before = timesAway()
     this._sendT2TExchangeOrder(order, ({ error, message }) => {
       if (run !== this.run) return
-      if (error) this._sendTxErrorAlert(whyRefused(message))
-      else send(false)
+      if (error) return this._sendTxErrorAlert(whyRefused(message))
+      if (timesAway() === before) return send(false)
+      this.staleAt = 0 // meanwhile another phone may have made the same exchange
+      this.checkNews(transaction)
     })
   }
   /** The service must know the order before the payment arrives. */

@@ -5,7 +5,7 @@ import { registered, type TxDirection } from '@nk/blockchain/chain/registry'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { isPartyDenied } from '@nk/blockchain/coin/deniedParty'
+import { isPartyDenied, payersOf } from '@nk/blockchain/coin/deniedParty'
 import { coinsAt } from '@nk/blockchain/coin/refused'
 import { payingCoin } from '@nk/blockchain/coin/sendPayment'
 import type { Page } from '../../ui/BasePage'
@@ -56,11 +56,13 @@ function recordedTo(coin: BlockChainCoin, fits: Fits): BlockchainTransaction[] {
 const isProven = (payments: readonly BlockchainTransaction[], other: BlockchainTransaction | undefined): boolean =>
   payments.some(({ isLocalSendTx, Time }) => isLocalSendTx && (!other || Time < other.Time))
 /** One that has sent the user money. */
-const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined =>
-  coin.Transactions.find((one) => fits(one.ShowFromAddress) && isPayment(coin, one, 'RECEIPT'))?.ShowFromAddress
+const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined => {
+  const received = coin.Transactions.find((one) => payersOf(one).some(fits) && isPayment(coin, one, 'RECEIPT'))
+  return received && payersOf(received).find(fits)
+}
 /** One that can be copied from the history, whatever it stands there for. */
 const listedBy = (coin: BlockChainCoin, fits: Fits): string | undefined =>
-  coin.Transactions.flatMap((one) => [one.ShowFromAddress, ...receiversOf(one)]).find(fits)
+  coin.Transactions.flatMap((one) => [...payersOf(one), ...receiversOf(one)]).find(fits)
 
 /**
  * Of a wallet with keys, and none that it shares. A stranger's code can have others observed or joined, and he can name the user a
