@@ -1,3 +1,4 @@
+import { RefusedError } from '../model'
 import { type BlockChainCoin, isOverdue } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
 
@@ -35,4 +36,23 @@ export async function takeBackDropped(
     if (transaction.isLocalSendTx) transaction.keepAsRefused(coin, true)
   }
   return hasDropped
+}
+
+/**
+ * What others have sent, and lists no longer name. A server that is behind may have called it unconfirmed, and lists that go on
+ * from newer blocks won't name it again: it goes only where a server says that there is none.
+ */
+export async function keepKnown(coin: BlockChainCoin, unlisted: Iterable<BlockchainTransaction>): Promise<void> {
+  const began = Date.now()
+  for (const payment of unlisted) {
+    if (coin.transactionInSaveList(payment)) continue
+    const isHere = coin.notePlace()
+    const isDenied = () =>
+      payment.readDetails().then(
+        () => false,
+        (error: unknown) => error instanceof RefusedError,
+      )
+    const isGone = Date.now() - began < LONGEST_FOR_OTHERS && (await isDenied())
+    if (!isGone && isHere()) coin.restoreRefused(payment)
+  }
 }

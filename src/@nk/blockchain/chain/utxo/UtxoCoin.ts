@@ -434,18 +434,9 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       this.mergeTransactionList(reply.transactionList)
     }
     await (isPaged ? this.readPages(way, readPage) : readPage())
-    for (const one of dropped) if (!this.transactionInSaveList(one)) await this.keepIfKnown(one)
+    if (dropped.size > 0) await (await import('../../coin/dropped')).keepKnown(this, dropped)
     this.forgetDropped()
     return this.Transactions
-  }
-  /** A server that is behind may have called it unconfirmed, and lists that go on from newer blocks won't name it again. */
-  private async keepIfKnown(transaction: TransactionBTC): Promise<void> {
-    const isHere = this.notePlace()
-    const isGone = await transaction.readDetails().then(
-      () => false,
-      (error: unknown) => error instanceof RefusedError,
-    )
-    if (!isGone && isHere()) this.restoreRefused(transaction)
   }
   protected override mergeTransactionList(rows: readonly Source[]): TransactionBTC[] {
     const list = super.mergeTransactionList(rows)

@@ -1,0 +1,16 @@
+import { expect, test, vi } from 'vitest'
+import { pause } from '@core/tools'
+import type { BlockChainCoin } from './BlockChainCoin'
+import type { BlockchainTransaction } from './BlockchainTransaction'
+import { keepKnown } from './dropped'
+
+test('many payments of others, about each of which a server is silent, stay and hold up nothing', async () => {
+  const restoreRefused = vi.fn()
+  const coin = { transactionInSaveList: () => null, notePlace: () => () => true, restoreRefused }
+  const readDetails = () => pause(5000).then(() => Promise.reject(new Error('no answer')))
+  vi.useFakeTimers()
+  void keepKnown(coin as unknown as BlockChainCoin, Array<BlockchainTransaction>(190).fill({ readDetails } as never))
+  await vi.advanceTimersByTimeAsync(11_000)
+  vi.useRealTimers()
+  expect(restoreRefused).toHaveBeenCalledTimes(190)
+})
