@@ -69,12 +69,8 @@ test('who enters the words wrongly reads why, and a numbered list is taken by it
     await first.fill('')
   }
   const list = WORDS.split(' ').map((word, i) => `${i + 1}. ${word}`)
-  await first.fill(
-    list
-      .slice(6)
-      .flatMap((line, i) => [list[i], line])
-      .join('\n'),
-  ) // as a picture of two columns is read
+  const rows = list.slice(6).flatMap((line, i) => [list[i], line])
+  await first.fill(['31.12.2026', ...rows].join('\n')) // as a picture of two columns is read
   for (const [field, word] of [
     [first, one],
     [seventh, others[4]],

@@ -25,9 +25,10 @@ interface State {
 const wordsOf = (text: string) =>
   normalizeMnemonic(text.replace(/[\p{N}\p{P}\p{S}\p{Cf}]+/gu, ' ').replace(/\p{Script=Han}/gu, '$& '))
 
-/** Whoever copies the text of a picture gets the words row by row, but they stand in columns. */
+/** Whoever copies the text of a picture gets the words row by row, but they stand in columns, and a date may stand above. */
 function inOrderOfNumbers(text: string): string {
-  const words = new Map(Array.from(text.matchAll(/(\d+)\P{L}*([\p{L}\p{M}]+)/gu), ([, n, word]) => [Number(n), word]))
+  const numbered = text.normalize('NFKC').matchAll(/(\d+)[^\p{L}\d]*([\p{L}\p{M}]+)/gu) // ① and １ are numbers, too
+  const words = new Map(Array.from(numbered, ([, n, word]) => [Number(n), word]))
   const inOrder = Array.from({ length: WORDS }, (_, i) => words.get(i + 1))
   return words.size === WORDS && !inOrder.includes(undefined) ? inOrder.join(' ') : text
 }
