@@ -287,12 +287,13 @@ test.each([
   ['last', '1.03', 1, true, true],
   ['first, while the other one takes two seconds for each answer', '1.07', 0, true, false, 2100],
   ['first, and names another pair instead', '1.08', 0, true, false, 0, 'USDTTrc20_to_OKU' as const],
+  ['first, and writes it as nobody reads it', '1.09', 0, true, false, 0, undefined, [chains.oku.treasury]],
 ])('a server that would register a receiver of its own is asked %s', async (...row) => {
-  const [, amount, place, isAtOnce, isPaid, delay = 0, pair] = row
+  const [, amount, place, isAtOnce, isPaid, delay = 0, pair, receiver = chains.oku.treasury] = row
   const { exchanger, order } = await sign('USDTErc20_to_OKU', amount)
   const { Hash, ProvideToAddress } = order
   const other = manager().AllExchanger.find(({ ExchangeTag }) => pair && ExchangeTag === T2TDexExchangeTag[pair])
-  const changed = other ? { LockAddress: other.LockAddress[0]! } : { ProvideToAddress: chains.oku.treasury }
+  const changed = other ? { LockAddress: other.LockAddress[0]! } : { ProvideToAddress: receiver as string }
   const forged = (other ?? exchanger).newOrderWithInfo({ ...order.orderDbData(), ...changed })!
   await forged.signOrderMessage(wallet, '')
   const forge = () => register(forged).catch(() => {})

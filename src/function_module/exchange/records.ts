@@ -17,7 +17,7 @@ const textOf = (form: RegExp) => (value: unknown) => {
 export const word = textOf(/^[\w:-]{1,200}$/)
 export const words = (list: unknown): string[] => (Array.isArray(list) ? list.flatMap((one) => word(one) ?? []) : [])
 /** Rubbish stays apart from what is missing: the check of an order's terms passes over the one and refuses the other. */
-const address = (value: unknown) => word(value) ?? (String(value ?? '').trim() ? 'unreadable' : undefined)
+const party = (value: unknown) => word(value) ?? (String(value ?? '').trim() ? 'unreadable' : undefined)
 const amount = textOf(/^\d{1,78}$/)
 export const decimal = textOf(/^-?\d{1,40}(\.\d{1,40})?$/)
 const hex = textOf(/^(0x)?[\da-f]{1,64}$/i)
@@ -44,10 +44,10 @@ const readers = {
   ProvideTokenPrice: decimal,
   Payment2ProvideRate: decimal,
   Payment2ProvideFeeRate: decimal,
-  PaymentAddress: address,
+  PaymentAddress: party,
   PaymentTxHash: word,
   PaymentTxConfirmBlock: count,
-  ProvideToAddress: address,
+  ProvideToAddress: party,
   ProvideTxHash: word,
   ProvideTxConfirmBlock: count,
   ClaimOrderIndex: whole,

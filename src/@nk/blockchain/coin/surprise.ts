@@ -38,8 +38,8 @@ function isWorthAsMuch(one: BlockchainTransaction, other: BlockchainTransaction)
 const isSameBill = (one: BlockchainTransaction, other: BlockchainTransaction) =>
   pays(one, receiversOf(other)) || isWorthAsMuch(one, other)
 
-/** In milliseconds: so long somebody may go on to pay the bill from another wallet. */
-const ONE_DAY = 86_400_000
+/** In milliseconds: for a day somebody may go on to pay the bill from another wallet, and partners take up to one to sign. */
+const TWO_DAYS = 2 * 86_400_000
 
 /** Those of the wallets that had a payment refused, but on the payer's chain only on its network. */
 function coinsBeside({ BelongToChain: chain, BelongToWallet: own }: BlockChainCoin): BlockChainCoin[] {
@@ -132,7 +132,7 @@ export async function surpriseBefore(
     !next.excludes(payment) &&
     next.signedHash !== payment.Hash &&
     // Dropped is only what has waited for a day, and some nodes keep it for long
-    (isOwn(payment) || Date.now() - payment.Time < (payment.isDropped ? LONGEST_WAIT : ONE_DAY))
+    (isOwn(payment) || Date.now() - payment.Time < (payment.isDropped ? LONGEST_WAIT : TWO_DAYS))
   for (const payment of arrived) {
     // What an account of several keys pays is compared with its whole history
     if (payment.Coin?.sendTxSucces && isOwn(payment)) continue

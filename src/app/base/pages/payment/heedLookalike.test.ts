@@ -244,11 +244,20 @@ test('nor is any of the addresses whose coins a stranger has sent, where each lo
     const [InputCrystals, OutputCrystals] = [owners, ['1Home']].map((all) =>
       JSON.stringify(all.map((OwnerAddress) => ({ OwnerAddress, Satoshis: '600' }))),
     )
-    return new TransactionBTC({ FromAddress: owners[0], ToAddress: '1Home', InputCrystals, OutputCrystals, Time, Coin: btc })
+    return new TransactionBTC({
+      FromAddress: owners[0],
+      ToAddress: '1Home',
+      InputCrystals,
+      OutputCrystals,
+      Time,
+      Coin: btc,
+    })
   }
   btc.Transactions = [from(2, '1Coffee999Paid', '1Market999Paid'), from(1, '1Coffee111Paid', '1Market111Paid')]
   for (const fake of ['1Coffee999Paid', '1Market999Paid'])
-    expect(await heedLookalike(new TransactionBTC({ FromAddress: '1Home', ToAddress: fake, Coin: btc })), fake).toBe(false)
+    expect(await heedLookalike(new TransactionBTC({ FromAddress: '1Home', ToAddress: fake, Coin: btc })), fake).toBe(
+      false,
+    )
 })
 
 test('nor one of two that have sent tokens on Bitcoin, whose amounts are told in another way', async () => {
