@@ -68,7 +68,9 @@ export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction
   if (payment.AmountString().minimumUnit === '0') return null // a call of a contract
   const since = Date.now() - LONGEST_WAIT
   const isAsMuch = paysAsMuchAs(payment)
-  const twins = toldAt(coin, since).filter((one) => one.Hash !== payment.Hash && one.Time > since && isAsMuch(one))
+  // One from here that still waits is years old where the phone's clock was wrong
+  const isOfNow = ({ Time, isLocalSendTx, isOpen }: BlockchainTransaction) => Time > since || (isLocalSendTx && isOpen)
+  const twins = toldAt(coin, since).filter((one) => one.Hash !== payment.Hash && isOfNow(one) && isAsMuch(one))
   const waiting = twins.find(({ isOpen, Time }) => isOpen || Time > payment.Time)
   if (waiting) return waiting
   const shares = sharesIn(payment)

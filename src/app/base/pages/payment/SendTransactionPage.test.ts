@@ -499,8 +499,11 @@ test.each([
   expect(shown()).toEqual([expect.stringContaining('already made')])
 })
 
-test('the same payment is a question as long as the first one reads as pending, on Bitcoin for some blocks', async () => {
-  coin.Transactions = [open({ Hash: 'earlier', isLocalSendTx: true, ConfirmBlock: 3 }).transaction as never]
+test.each([
+  ['for some blocks, as on Bitcoin', { ConfirmBlock: 3 }],
+  ['for weeks', { Time: Date.now() - 20 * 86_400_000 }],
+])('the same payment is a question as long as the first one reads as pending, also %s', async (_, pending) => {
+  coin.Transactions = [open({ Hash: 'earlier', isLocalSendTx: true, ...pending }).transaction as never]
   const { page } = open()
   page._onSendTransactionButtonClicked()
   await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining('Pay once more?')]))
