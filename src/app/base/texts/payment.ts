@@ -11,6 +11,12 @@ const form = {
     '不是該網路的有效地址。',
     'このネットワークのアドレスではありません。',
   ],
+  stuckThere: [
+    'This account of several keys has no way to send this token on.',
+    '该多签账户无法再转出此代币。',
+    '該多簽帳戶無法再轉出此代幣。',
+    'このマルチシグのアカウントからは、このトークンを送り出せません。',
+  ],
   paymentAmount: ['Amount', '金额', '金額', '金額'],
   balance: ['Balance', '余额', '餘額', '残高'],
   txFee: ['Fee', '手续费', '手續費', '手数料'],

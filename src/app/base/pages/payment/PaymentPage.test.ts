@@ -3,6 +3,7 @@ import type { Receipt } from '@coldwallet/qr/payment'
 import { BigNumber } from '@core/bigNumber'
 import { _t, Alert, BlockchainDef, install } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
+import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { ERC721Token } from '@nk/blockchain/chain/ethereum'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
@@ -251,6 +252,22 @@ test('DOT keeps its reserve, and Monero names a payment to oneself before anythi
 test('what is queued for a payment to several targets can’t be spent again', () => {
   const form = filled(forms.OKU(), { Targets: [{ address: 'a', amount: '2' }], inputAmount: '1.1' })
   expect(form.isAmountBiggerThanBalance()).toBe(true)
+})
+
+test('tokens that an address of several keys has no way to send on stay here', () => {
+  const keys = [
+    '0279be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f81798',
+    '02c6047f9441ed7d6d3045406e95c07cd85c778e4b8cef3ca7abac09b95c709ee5',
+  ]
+  const { address: Address, redeemScript: RedeemScript } = MultiSigBTCHelper.addressOfKeys(keys, 2)
+  const PublicKeys = keys.map((pub) => ({ pub, tag: '' }))
+  const { WalletID } = wallet
+  const shared = MultiSigBTCHelper.createCoinWithInfo({ Address, WalletID, RedeemScript, PublicKeys })!
+  wallet.insertCoinToWallet(shared)
+  onTestFinished(() => void wallet.removeCoinFromWallet(shared))
+  const whyNot = (info: object) => new PaymentBTCPage({ token: coin(info, '5') } as never)['whyNotTo'](Address)
+  expect(whyNot(BlockchainDef.TOKEN_INFO.OMNI!.USDT!)).toContain('no way to send')
+  expect(whyNot({ Name: BlockchainDef.COIN_NAME.BTC })).toBe(null)
 })
 
 test('an address with a typing error, no gas price or half a byte of data stop a payment', () => {

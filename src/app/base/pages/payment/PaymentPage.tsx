@@ -27,6 +27,7 @@ import { heedFee, isFarAboveAnyServer, rateOf, RATES_LIMIT } from './heedFee'
 import { heedLookalike } from './heedLookalike'
 import { heedRefused } from './heedRefused'
 import { askForNews } from './heedTwin'
+import { isStuckAt } from './lostAt'
 import { takeScannedText } from './scannedText'
 import { PaymentBiometricsPage, signByWalletKind } from './signing'
 import { ToldDecimals } from './ToldDecimals'
@@ -223,7 +224,8 @@ export abstract class PaymentPage<
   }
   /** Why nothing can be sent there. */
   protected whyNotTo(address: string): string | null {
-    return this.isValidateAddress(address) ? null : _t(`${this.texts}.invalidAddress`)
+    if (!this.isValidateAddress(address)) return _t(`${this.texts}.invalidAddress`)
+    return isStuckAt(this.Token, address) ? _t(`${this.texts}.stuckThere`) : null
   }
   setInputAddress(text: string): void {
     const inputAddress = withoutBlanks(text)

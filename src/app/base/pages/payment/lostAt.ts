@@ -1,3 +1,4 @@
+import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import { tokenOfBuild } from '@nk/blockchain/chain/supportedCoins'
@@ -13,4 +14,17 @@ export function isLostAt(coin: BlockChainCoin, address: string): boolean {
   const ContractAddress = coin.toMachineAddress(address)
   const isOwn = Tools.isSameAddress(ContractAddress, coin.ContractAddress)
   return isOwn ? !isFreezing(coin) : !!tokenOfBuild({ Contract, ContractAddress })
+}
+
+/** The app moves only some coins of an account that several keys hold. */
+export function isStuckAt(token: BlockChainCoin, address: string): boolean {
+  const held = RedEvave.WalletMgr.WalletAccounts.flatMap(({ HoldingChainCoin }) => HoldingChainCoin)
+  const shared = held.filter(
+    (coin) =>
+      coin.sendTxSucces &&
+      coin.BelongToChain === token.BelongToChain &&
+      Tools.isSameAddress(coin.Address, token.toMachineAddress(address)),
+  )
+  const isThere = ({ ContractAddress }: BlockChainCoin) => Tools.isSameAddress(ContractAddress, token.ContractAddress)
+  return !token.isGasToken && shared.length > 0 && !shared.some(isThere)
 }

@@ -4,7 +4,7 @@ import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
 import { arrived } from '../../../coin/refused'
-import { ask, RefusedError, type Source, take } from '../../../model'
+import { ask, type Source, take } from '../../../model'
 import type { CrystalUTXO } from '../../utxo/Crystal'
 import type { Target } from '../../utxo/selectCoins'
 import { BitcoinUtil, isAddressOf, pointOf } from '../BitcoinUtil'
@@ -121,7 +121,7 @@ export class MultiSigBTC extends BitcoinBTC {
 
   override async getBalance(): Promise<this> {
     await super.getBalance()
-    for (const order of this.UnTransactions) if (order.RawTxData) await this.keepIfSent(order, order.RawTxData)
+    await Promise.all(this.UnTransactions.map((order) => order.RawTxData && this.keepIfSent(order, order.RawTxData)))
     return this
   }
   /** A broadcast that got no answer may have arrived all the same. Its payment must not look unpaid. */
@@ -131,8 +131,8 @@ export class MultiSigBTC extends BitcoinBTC {
     try {
       await ask((callback) => this.clientOf(this.RunInNetwork).getTransaction(hash, callback))
     } catch (error) {
-      if (error instanceof RefusedError) return
-      throw error
+      // Nor may a server that can't look it up stop all others: handed in again it is the same payment
+      return console.log('a completed order: ', error)
     }
     const sent = this.sendTxSucces(order, hash)
     arrived.add(sent) // his other wallets don't know, and who was told that it was refused may pay with one of them
