@@ -1,5 +1,5 @@
 import { AppConfig } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { pause, reasonOf, Tools } from '@core/tools'
 import { UncertainError } from '@nk/blockchain/model'
 import { hear } from '@nk/blockchain/network/hear'
 import { type Pair, pairOfTag } from './pairTable'
@@ -21,6 +21,8 @@ import { type Family, type Service, services } from './services'
 
 /** The code of a rate reply while the service takes no orders. */
 const CLOSED = 201
+/** Milliseconds. Servers of one service may share its orders, and read them from a copy. */
+const COPYING_LAG = 3000
 
 interface SignedOrder {
   readonly Hash: string | null
@@ -147,11 +149,16 @@ export class ExchangeNetwork extends ServiceClient {
     const told = this.urls.map(async (base) => {
       const server = new ExchangeNetwork(this.family, base)
       const refusal = await server.register(order).then(() => null, Object) // it may have it from another one
-      return server.find(order.Hash).catch(async (error: unknown) => {
-        if (!refusal || error instanceof UncertainError) throw error // one that is behind takes it, and can't find it yet
-        accepted(await server.read('get_exchange_settings')) // one that is ill refuses this as well, and knows nothing
-        return null
-      })
+      const find = () =>
+        server.find(order.Hash).catch((error: unknown) => {
+          if (!refusal || error instanceof UncertainError) throw error // one that is behind takes it, and can't find it yet
+          return null
+        })
+      const found = await find()
+      if (found) return found
+      accepted(await server.read('get_exchange_settings')) // one that is ill refuses this as well, and knows nothing
+      await pause(COPYING_LAG)
+      return find()
     })
     return hear(told, 3)
   }
