@@ -136,6 +136,17 @@ test.each(['newer', 'newest'] as const)('%s rows leave no gap, nor does a kill b
   expect(restarted.Transactions).toHaveLength(62)
 })
 
+test('a server that has other payments wait on each page is asked for no further ones', async () => {
+  coin.merge([{ ...row('0x20', 1), BlockNumber: 1, isUpdateFromListApi: true }])
+  let pages = 0
+  await coin['readPages']('newest', async () => {
+    const waiting = { ReceiptStatus: 0, isUpdateFromListApi: true }
+    coin.merge(Array.from({ length: 9 }, (_, n) => ({ ...row(`0x3${pages}${n}`, n + 1), ...waiting })))
+    pages += 1
+  })
+  expect(pages).toBe(2)
+})
+
 test('a failed refresh is repeated at once, a successful one answers from memory', async () => {
   const load = vi.fn(async () => 'loaded').mockRejectedValueOnce(new Error('no network'))
   const refresh = () => fresh(coin, 'BalanceUpdateTime', 1000, 5, () => 'remembered', load)

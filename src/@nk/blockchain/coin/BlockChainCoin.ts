@@ -495,12 +495,15 @@ export class BlockChainCoin<
       const below = known.filter(({ BlockNumber }) => BlockNumber <= middle)
       return below.length > 0 ? below : known
     }
+    let idlePages = 0
     for (let page = 0; page < MOST_PAGES; page++) {
       const known = new Set(listed())
       const isAnew = way !== 'newer' && page === 0
       await readPage({ currentTxList: isAnew ? [] : anchors(Array.from(known)), hearsAll })
       const news = listed().filter((row) => !known.has(row))
       if (news.length === 0 || (newest.length > 0 && newest.every((row) => row.isUpdateFromListApi))) return
+      // A server that lies may have others wait on each page
+      if (news.every(({ isOpen, BlockNumber }) => isOpen && BlockNumber <= 0) && idlePages++ > 0) return
       if (!isAnew) continue
       // The rows before them may be missing: if the app is left now, the next refresh must still ask for those
       for (const row of news) {
