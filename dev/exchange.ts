@@ -42,6 +42,8 @@ interface Order extends Record<'hash' | 'payer' | 'receiver', string> {
   payout?: string
   /** The place of its mint in the claim. */
   mintIndex?: number
+  /** What the user has signed for it. */
+  claim?: Hex
   permit?: { nonce: string; deadline: number; r: string; s: string; v: string }
 }
 
@@ -187,8 +189,21 @@ export function exchangeServer(chains: Chains, { blockTime = 0 } = {}) {
     move(order, STATUS.permitted)
   }
 
+  /** The chain may have lost the user's call, or another payment has used its nonce: then it can't arrive any more. */
+  async function isClaimGone({ claim: serializedTransaction }: Order) {
+    if (!serializedTransaction) return false
+    const { sendRawTransaction } = await chains.ethereum!.client()
+    return sendRawTransaction({ serializedTransaction }).then(
+      () => false,
+      (error: unknown) => String(error).includes('nonce too low'),
+    )
+  }
   async function watchPayout(order: Order) {
     const payout = await order.offer.to.look(order.payout!)
+    if (!payout && (await isClaimGone(order))) {
+      Object.assign(order, { payout: undefined, mintIndex: undefined })
+      return move(order, STATUS.permitted)
+    }
     if (!payout?.confirmations) return
     order.payoutBlocks = payout.confirmations
     // The permit of a claim that has failed is still good
@@ -217,7 +232,7 @@ export function exchangeServer(chains: Chains, { blockTime = 0 } = {}) {
     if (parseTransaction(serializedTransaction).to !== WRAPPED_OKU) refuse('This is no claim')
     const payout = await (await chains.ethereum!.client()).sendRawTransaction({ serializedTransaction })
     for (const [mintIndex, order] of claimed.entries())
-      move(Object.assign(order, { payout, mintIndex }), STATUS.payingOut)
+      move(Object.assign(order, { payout, mintIndex, claim: serializedTransaction }), STATUS.payingOut)
   }
 
   function find(hash: string | undefined, mintIndex?: string) {

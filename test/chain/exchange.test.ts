@@ -527,6 +527,31 @@ test('a claim counts although its answer is lost, and one that never arrived can
   expect((await wrappedOnNode()) - before).toBe(parseUnits('0.999', 18))
 })
 
+test('a claim whose nonce another payment has used can be made again, and one that the network has lost arrives', async () => {
+  await pay('OKU_to_Erc20OKU', '1')
+  await mine()
+  const before = await wrappedOnNode()
+  const { dropTransaction, getTransactionCount } = await chains.ethereum.client()
+  for (const isReplaced of [true, false]) {
+    const [order] = await manager().getAllUnfinishedClaimOrderList(wallet)
+    expect(order!.CanDoClaim.canClaim).toBe(true)
+    const claim = await signClaim(order!.createClaimTx())
+    await order!.sendClaimTransaction(claim)
+    await dropTransaction({ hash: claim.Hash as Address })
+    if (isReplaced) {
+      const eth = wallet.HoldingChainCoinETH!
+      const nonce = await getTransactionCount({ address: eth.Address as Address })
+      const payment = eth.createNewTransaction(WRAPPED_OKU, '0', 5, 100_000, null, nonce)!
+      await wallet.signTransaction(payment, PASSWORD)
+      await send(payment)
+    }
+    await mine()
+    await manager().getAllUnfinishedClaimOrderList(wallet)
+    await mine()
+  }
+  expect((await wrappedOnNode()) - before).toBe(parseUnits('0.999', 18))
+})
+
 test('a burn that is handed in again after a lost answer burns once', async () => {
   const { transaction, order } = await sign('Erc20OKU_to_OKU', '1')
   await register(order)
