@@ -4,6 +4,7 @@ import { BigNumber } from '@core/bigNumber'
 import { _t, Alert, BlockchainDef, install } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
+import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { ERC721Token } from '@nk/blockchain/chain/ethereum'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
@@ -265,9 +266,23 @@ test('tokens that an address of several keys has no way to send on stay here', (
   const shared = MultiSigBTCHelper.createCoinWithInfo({ Address, WalletID, RedeemScript, PublicKeys })!
   wallet.insertCoinToWallet(shared)
   onTestFinished(() => void wallet.removeCoinFromWallet(shared))
-  const whyNot = (info: object) => new PaymentBTCPage({ token: coin(info, '5') } as never)['whyNotTo'](Address)
-  expect(whyNot(BlockchainDef.TOKEN_INFO.OMNI!.USDT!)).toContain('no way to send')
-  expect(whyNot({ Name: BlockchainDef.COIN_NAME.BTC })).toBe(null)
+  const whyNot = (token: object) => new PaymentBTCPage({ token } as never)['whyNotTo'](Address)
+  expect(whyNot(coin(BlockchainDef.TOKEN_INFO.OMNI!.USDT!, '5'))).toContain('no way to send')
+  expect([coin({ Name: BlockchainDef.COIN_NAME.BTC }, '5'), shared].map(whyNot)).toEqual([null, null])
+})
+test('TRX and USDT go to a TRON account of several keys, and no other token', () => {
+  const Keys = ['TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH', 'TLa2f6VPqDgRE67v1736s7bJ8Ray5wYjU7']
+  const Address = 'TB8JBJdVX7FSU9WsGPyvQ1i6gGWAhut65r'
+  const info = { Address, Keys: Keys.map((one) => ({ Address: one, Weight: 1 })), Threshold: 2 }
+  const shared = MultiKeyTRXHelper.createCoinWithInfo({ ...info, WalletID: wallet.WalletID })
+  for (const one of shared) wallet.insertCoinToWallet(one)
+  onTestFinished(() => shared.forEach((one) => wallet.removeCoinFromWallet(one)))
+  const whyNot = (token: object) => new PaymentTRXPage({ token } as never)['whyNotTo'](Address)
+  const { USDT } = BlockchainDef.TOKEN_INFO.TRC20!
+  const ContractAddress = Keys[0]
+  const [trx, usdt, other] = [{ Name: BlockchainDef.COIN_NAME.TRX }, USDT!, { ...USDT!, ContractAddress }]
+  expect([coin(trx, '5'), coin(usdt, '5'), ...shared].map(whyNot)).toEqual(Array(4).fill(null))
+  expect(whyNot(coin(other, '5'))).toContain('no way to send')
 })
 
 test('an address with a typing error, no gas price or half a byte of data stop a payment', () => {

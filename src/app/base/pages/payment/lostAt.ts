@@ -25,6 +25,7 @@ export function isStuckAt(token: BlockChainCoin, address: string): boolean {
       coin.BelongToChain === token.BelongToChain &&
       Tools.isSameAddress(coin.Address, token.toMachineAddress(address)),
   )
-  const isThere = ({ ContractAddress }: BlockChainCoin) => Tools.isSameAddress(ContractAddress, token.ContractAddress)
-  return !token.isGasToken && shared.length > 0 && !shared.some(isThere)
+  const ids = ['ContractAddress', 'PropertyID', 'InscriptionId', 'TokenID'] as const
+  const isThere = (coin: BlockChainCoin) => ids.every((id) => (coin[id] ?? null) === (token[id] ?? null))
+  return shared.length > 0 && !shared.some(isThere)
 }
