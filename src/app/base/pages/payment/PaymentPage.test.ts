@@ -270,6 +270,7 @@ test('tokens that an address of several keys has no way to send on stay here', (
   expect(whyNot(coin(BlockchainDef.TOKEN_INFO.OMNI!.USDT!, '5'))).toContain('no way to send')
   expect([coin({ Name: BlockchainDef.COIN_NAME.BTC }, '5'), shared].map(whyNot)).toEqual([null, null])
 })
+
 test('TRX and USDT go to a TRON account of several keys, and no other token', () => {
   const Keys = ['TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH', 'TLa2f6VPqDgRE67v1736s7bJ8Ray5wYjU7']
   const Address = 'TB8JBJdVX7FSU9WsGPyvQ1i6gGWAhut65r'
@@ -277,12 +278,11 @@ test('TRX and USDT go to a TRON account of several keys, and no other token', ()
   const shared = MultiKeyTRXHelper.createCoinWithInfo({ ...info, WalletID: wallet.WalletID })
   for (const one of shared) wallet.insertCoinToWallet(one)
   onTestFinished(() => shared.forEach((one) => wallet.removeCoinFromWallet(one)))
-  const whyNot = (token: object) => new PaymentTRXPage({ token } as never)['whyNotTo'](Address)
-  const { USDT } = BlockchainDef.TOKEN_INFO.TRC20!
-  const ContractAddress = Keys[0]
-  const [trx, usdt, other] = [{ Name: BlockchainDef.COIN_NAME.TRX }, USDT!, { ...USDT!, ContractAddress }]
-  expect([coin(trx, '5'), coin(usdt, '5'), ...shared].map(whyNot)).toEqual(Array(4).fill(null))
-  expect(whyNot(coin(other, '5'))).toContain('no way to send')
+  const whyNot = (held: object) => new PaymentTRXPage({ token: held } as never)['whyNotTo'](Address)
+  const token = BlockchainDef.TOKEN_INFO.TRC20!.USDT!
+  const own = [{ Name: BlockchainDef.COIN_NAME.TRX }, token].map((one) => coin(one, '5'))
+  expect([...own, ...shared].map(whyNot)).toEqual(Array(4).fill(null))
+  expect(whyNot(coin({ ...token, ContractAddress: Keys[0] }, '5'))).toContain('no way to send')
 })
 
 test('an address with a typing error, no gas price or half a byte of data stop a payment', () => {
