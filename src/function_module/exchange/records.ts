@@ -15,7 +15,8 @@ const textOf = (form: RegExp) => (value: unknown) => {
 }
 /** An address, a hash or an id. */
 export const word = textOf(/^[\w:-]{1,200}$/)
-export const words = (list: unknown): string[] => (Array.isArray(list) ? list.flatMap((one) => word(one) ?? []) : [])
+export const words = (list: unknown): string[] =>
+  Array.isArray(list) ? pageOf(list).flatMap((one) => word(one) ?? []) : []
 /** Rubbish stays apart from what is missing: the check of an order's terms passes over the one and refuses the other. */
 const party = (value: unknown) => word(value) ?? (String(value ?? '').trim() ? 'unreadable' : undefined)
 const amount = textOf(/^\d{1,78}$/)

@@ -22,20 +22,18 @@ function encode(text: string, least: ErrorCorrection): boolean[][] {
 
 interface Props {
   value?: string
-  /** In pixels; two thirds of the screen unless given. */
-  size?: number
   logo?: string
   errorCorrectionLevel?: string
 }
 
-export function QRCode({ value, size, logo = Images.logo, errorCorrectionLevel = 'L' }: Props) {
+export function QRCode({ value, logo = Images.logo, errorCorrectionLevel = 'L' }: Props) {
   const text = value || AppConfig.AppName
   const code = useMemo(() => encode(text, levels[errorCorrectionLevel] ?? 'low'), [text, errorCorrectionLevel])
   const path = useMemo(() => outline(code), [code])
   const { length } = code
   const middle = (length * (1 - LOGO)) / 2
   return (
-    <svg className="qr" role="img" aria-label="QR" viewBox={`0 0 ${length} ${length}`} style={{ width: size }}>
+    <svg className="qr" role="img" aria-label="QR" viewBox={`0 0 ${length} ${length}`}>
       <path d={path} fill="currentColor" shapeRendering="crispEdges" />
       {logo && <image href={logo} x={middle} y={middle} width={length * LOGO} height={length * LOGO} />}
     </svg>

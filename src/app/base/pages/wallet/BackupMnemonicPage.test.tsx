@@ -6,7 +6,6 @@ import { openWorld } from '@test/world'
 import { MnemonicCards } from './BackupMnemonicPage'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
-vi.stubGlobal('innerWidth', 360)
 beforeAll(async () => void (await openWorld()))
 
 test.each([12, 15, 18, 21, 24])('the backup of %i words lists them all, in their order', (count) => {

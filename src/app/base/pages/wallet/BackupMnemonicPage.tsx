@@ -21,7 +21,7 @@ export function MnemonicCards({ Mnemonic }: { Mnemonic: string }) {
   return (
     <>
       <div className="card center">
-        <QRCode value={Mnemonic} size={innerWidth * 0.6} />
+        <QRCode value={Mnemonic} />
       </div>
       <section className="card text">
         <h2>{_t('backupMnemonicPage.mnemonic')}</h2>

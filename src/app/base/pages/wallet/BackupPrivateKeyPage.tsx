@@ -67,7 +67,7 @@ export class BackupPrivateKeyPage extends SecretPage<CoinKeys & { isTestChainOnl
   private showCode(key: string) {
     this.showPrompt(
       <button type="button" className="code-layer" aria-label={_t('common.close')} onClick={() => this.dismissPrompt()}>
-        <QRCode value={key} size={innerWidth * 0.6} />
+        <QRCode value={key} />
       </button>,
       innerHeight,
     )
