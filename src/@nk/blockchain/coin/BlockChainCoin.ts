@@ -104,6 +104,8 @@ export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'reque
 
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
+/** Milliseconds. A server that lies may list hundreds of others' payments, and be silent about each. */
+export const LONGEST_FOR_OTHERS = 5000
 const POOL_TIME = 86_400_000
 const READ_AT_ONCE = 200
 /** A zero that the next start has to look into, as records have it. The empty text is a balance that was never told. */

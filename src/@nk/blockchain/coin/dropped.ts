@@ -1,9 +1,6 @@
 import { RefusedError } from '../model'
-import { type BlockChainCoin, isOverdue } from './BlockChainCoin'
+import { type BlockChainCoin, isOverdue, LONGEST_FOR_OTHERS } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
-
-/** Milliseconds. A server that lies may list hundreds of others' payments, and be silent about each. */
-const LONGEST_FOR_OTHERS = 5000
 
 /**
  * Frees what payments hold that the network has dropped. One may still be mined, so it isn't forgotten: the next payment

@@ -3,7 +3,7 @@ import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
-import { type BlockchainTransaction, severalServers, type Standing } from '../../coin/BlockchainTransaction'
+import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTransaction'
 import { heedRefusals, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
 import { fresh, RefusedError, type Source, type Store, take, UncertainError, unlessRefused } from '../../model'
@@ -27,8 +27,6 @@ const ASKED_AT_ONCE = 16
 const LONGEST_LAG = 86_400_000
 const lacksInputs = (one: TransactionBTC) =>
   Math.abs(Date.now() - one.Time) < LONGEST_LAG && one.claims.length === 0 && one.TxDirection() === 'SEND'
-/** So many older pages one question may ask for: the user waits. */
-const PAGES_BACK = 20
 
 /**
  * It begins with a key or a number, not with the address's own check: coins for a bare key or for several, or a name on
@@ -216,7 +214,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       const parent = this.Transactions.find(isParent) ?? this.refusedPayments.find(isParent)
       const standing = parent?.isWaiting || parent?.isExpired ? await parent.standing() : 'mined'
       if (standing === 'mined') {
-        if (await this.hasSpentElsewhere(payment)) return 'impossible'
+        if (await (await import('./rivals')).hasSpentElsewhere(this, payment)) return 'impossible'
         // A block would have spent all of them. One may have gone with a block that was replaced
         const isAlone = this.walletNetwork?.eachServer.length === 1 // it may know of nothing while it builds its index anew
         if (used.length === own.length && ((parent && isAlone) || (await this.isThere(input)))) return 'unclear'
@@ -235,51 +233,6 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       throw error
     }
   }
-  /** Whether a block has another transaction that spends one of the same outputs. */
-  private async hasSpentElsewhere(payment: TransactionBTC): Promise<boolean> {
-    this.TransListUpdateTime = null
-    await this.wholeHistory()
-    await this.readBackTo(payment.Time)
-    // Without its outputs nobody can tell whether it is the payment itself, under another id
-    const isRival = (other: TransactionBTC) =>
-      other.isAccepted && other.OutputCrystals.length > 0 && payment.excludes(other)
-    for (const other of payment.neighboursIn(this.Transactions)) {
-      if (!isRival(other)) {
-        const isOther = other.InputCrystals.length > 0 && !payment.excludes(other) // rows of a list may have no inputs
-        if (isOther || other.isExpired || other.TxDirection() === 'RECEIPT') continue
-        // Not what became of it: that would lead back to this payment
-        await other.readDetails().catch((error: unknown) => console.log('a rival? ', error))
-      }
-      if (isRival(other) && (await this.isToldByAll(other, payment))) return true
-    }
-    return false
-  }
-  /**
-   * One server that lies could make the rival up while another one doesn't list the payment yet. He chooses its id, too, so
-   * whoever answers at all but can't tell of it says no.
-   */
-  private async isToldByAll({ Hash: TransactionHash }: TransactionBTC, payment: TransactionBTC): Promise<boolean> {
-    const { isReplacedForAll } = await severalServers()
-    return isReplacedForAll(
-      payment,
-      this.walletNetwork,
-      (server) => this.toldBy(server),
-      async (server) =>
-        payment.excludes(this.newTransaction((await this.askForOrigin({ TransactionHash }, server)) as Source)!),
-    )
-  }
-
-  /** After an update only the newest page is there. What a look doesn't reach, the next one does. */
-  private async readBackTo(time: number): Promise<void> {
-    const isReached = () => this.Transactions.some(({ BlockNumber, Time }) => BlockNumber > 0 && Time < time)
-    for (let page = 0, count = 0; page < PAGES_BACK && this.Transactions.length > count && !isReached(); page++) {
-      if (!this.couldGetMoreTransactionList) return
-      count = this.Transactions.length
-      this.TransListUpdateTime = null
-      await this.getMoreTransactionList()
-    }
-  }
-
   /** Rejects unless the transactions that made these outputs tell the same values. Each output is asked for once. */
   async checkValues(inputs: readonly CrystalUTXO[]): Promise<void> {
     const open = await this.compareWithHistory(inputs)
