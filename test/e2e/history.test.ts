@@ -79,6 +79,8 @@ test('the TRX history fills a tall window, where nothing scrolls, is refreshed b
   await openCoin(page, 'TRX')
   await page.getByText(`+${TWO_PAGES}.5`).waitFor()
   await page.locator('.tx', { hasText: '+1.5' }).last().waitFor()
+  // The home may have asked a moment before they came
+  await expect.poll(() => page.locator('.total .hero').last().innerText()).toMatch(/^647/)
   await tron.pay(address, { coin: '99.5', token: '0' })
   const refresh = async () => {
     await page.getByRole('button', { name: 'Refresh' }).press('Enter')

@@ -111,10 +111,11 @@ function HistoryList(props: ListProps) {
     delay(askForBalance, SOON[0]!) // a server that answers sooner may be a block behind the one that has told of the payment
   }
   const waiting = rows.slice(0, RECENT_ROWS).filter((transaction) => stateOf(transaction) === 'pending')
-  const shown = useRef({ waiting, refresh })
+  const received = rows.find(({ isLocalSendTx }) => !isLocalSendTx)?.DBKey
+  const shown = useRef({ waiting, received, refresh })
   useEffect(() => {
-    if (waiting.length < shown.current.waiting.length) onSettled()
-    shown.current = { waiting, refresh }
+    if (waiting.length < shown.current.waiting.length || received !== shown.current.received) onSettled()
+    shown.current = { waiting, received, refresh }
   })
   useEffect(() => {
     const askAgain = () => {
