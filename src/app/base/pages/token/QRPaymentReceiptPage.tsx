@@ -203,7 +203,7 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
             key={code}
             icon={<CoinIcon symbol={code} />}
             title={AppSetting.NameOfLegalCurrency(code)}
-            text={`1 ${token.Symbol} = ${formatAmount(String(priceOf(token, code)), code)}`}
+            text={`1 ${token.Symbol} = ${formatAmount(BigNumber(priceOf(token, code)).sd(6).toFixed(), code)}`}
             isChosen={currency === code}
             onPress={() => void this.takeCurrency(token, code)}
           />
