@@ -10,6 +10,9 @@ import { coinsAt } from '../../coin/refused'
  */
 const LONGEST_GAP = 3_600_000
 
+/** So many rows a server lists at first. */
+const FIRST_PAGE = 30
+
 interface Sent {
   readonly nonce: number
   /** Zero once it has its block. */
@@ -18,13 +21,13 @@ interface Sent {
   readonly isFromElsewhere?: boolean
 }
 
-/** The highest nonce that was used for sure; -1 before the first one. */
-export function highestNonce(sent: readonly Sent[]): number {
+/** The highest nonce that was used for sure; -1 before the first one. A restored phone lacks the oldest payments. */
+export function highestNonce(sent: readonly Sent[], lacksOldest = false): number {
   const others = new Set(sent.flatMap(({ nonce, isFromElsewhere }) => (isFromElsewhere ? nonce : [])))
   let highest = others.size > 0 ? 0 : -1
   const own = sent.filter(({ isFromElsewhere }) => !isFromElsewhere).toSorted((a, b) => a.nonce - b.nonce)
-  for (const { nonce, waitsSince } of own) {
-    const follows = nonce <= highest + 1 || others.has(nonce - 1)
+  for (const [index, { nonce, waitsSince }] of own.entries()) {
+    const follows = nonce <= highest + 1 || others.has(nonce - 1) || (lacksOldest && index === 0)
     if (follows || !waitsSince || isRecent(waitsSince, LONGEST_GAP)) highest = Math.max(highest, nonce)
   }
   return highest
@@ -51,5 +54,7 @@ export async function leastCount(
   if (Math.max(Math.min(coin.Nonce, 1), ...own.map(({ nonce }) => nonce + 1)) <= least) return least
   // Those before it may be far down the history. If there are none, a server has counted too many
   for (const payer of payers) await payer.readHistory()
-  return highestNonce(sentIn(payers.flatMap(({ Transactions }) => Transactions))) + 1
+  const rows = payers.flatMap(({ Transactions }) => Transactions)
+  const lacksOldest = rows.length >= FIRST_PAGE
+  return Math.max(highestNonce(sentIn(rows), lacksOldest) + 1, lacksOldest ? Math.min(coin.Nonce, 1) : 0)
 }
