@@ -264,6 +264,28 @@ const behind: Lie = (asked) => {
   return slowly({ ...asked, answer })
 }
 
+const tooLarge: Lie = ({ question, answer }) => {
+  if (!question.endsWith('/utxo')) return answer
+  const { data } = answer as { data: { value: number }[] }
+  return found(data.map((row) => (row.value === 1_000_000 ? { ...row, value: 5_000_000 } : row)))
+}
+test('a small coin that one server has once called too large is paid with again once that one tells the truth', async () => {
+  const btc = (await newWallet('diamond common penalty worry tackle all love armed staff ice wisdom spike'))
+    .HoldingChainCoinBTC!
+  for (let n = 0; n <= 100; n++) await bitcoin.pay(btc.Address!, 1_000_000n + BigInt(n))
+  await bitcoin.mine()
+  const makePayment = async () => {
+    btc.expectNewBalance()
+    await btc.getBalance()
+    return signed(btc.createNewTransaction([{ address: onBitcoin, value: '990000' }], 5))
+  }
+  liar.lie = (asked) => slowly({ ...asked, answer: tooLarge(asked) })
+  onTestFinished(() => void (liar.lie = null))
+  await expect(makePayment()).rejects.toThrow()
+  liar.lie = null
+  expect((await makePayment()).InputCrystals).toMatchObject([{ Satoshis: '1000000' }])
+})
+
 test('payments that one server calls days old, and is silent about when asked, hold up no balance', async () => {
   const btc = (await newWallet('ozone drill grab fiber curtain grace pudding thank cruise elder eight picnic'))
     .HoldingChainCoinBTC!

@@ -26,9 +26,12 @@ const largest = (outputs: readonly CrystalUTXO[]) =>
 
 function keep(coin: UtxoCoin, server: UtxoNetwork, outputs: readonly CrystalUTXO[]): void {
   const [name, before] = [nameOf(server), toldBefore(coin)]
+  const valueOf = new Map(outputs.map(({ claim, Satoshis }) => [claim, Satoshis]))
   const listed = new Map(largest(outputs).map(({ claim, Satoshis }) => [claim, Satoshis]))
   // It may leave out what it has told before, as while it builds its index anew
-  const leftOut = Object.entries(before[name] ?? {}).filter(([claim]) => !listed.has(claim))
+  const leftOut = Object.entries(before[name] ?? {})
+    .filter(([claim]) => !listed.has(claim))
+    .map(([claim, told]) => [claim, valueOf.get(claim) ?? told])
   const worth = Object.fromEntries([...leftOut.slice(-MOST_KEPT), ...listed])
   const servers = new Set(coin.walletNetwork?.eachServer.map(nameOf))
   const others = Object.entries(before).filter(([other]) => servers.has(other))
