@@ -1,7 +1,7 @@
 import { erc20Abi, getAddress, parseUnits, type Address } from 'viem'
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { heedExchange } from '@app/base/pages/payment/heedExchange'
-import { AppConfig, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
+import { AppConfig, AppSetting, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
 import type { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -499,6 +499,16 @@ test('a claim stays in the list while the service is down, and without its token
   await claimable!.sendClaimTransaction(await signClaim(claimable!.createClaimTx()))
   await mine()
   expect((await wrappedOnNode()) - before).toBe(parseUnits('0.999', 18))
+})
+
+test('a phone restored from its words shows the tab of a closed exchange where something waits for its claim', async () => {
+  const { order, transaction } = await pay('OKU_to_Erc20OKU', '1')
+  await mine()
+  for (const record of [order, transaction]) record.removeFromDataBase()
+  service.state.enabled = AppSetting.setting.HasExchangeTab = false
+  onTestFinished(() => void (service.state.enabled = true))
+  await manager().updateSupportExchangeList()
+  await vi.waitFor(() => expect(AppSetting.setting.HasExchangeTab).toBe(true), 10_000)
 })
 
 test('a claim counts although its answer is lost, and one that never arrived can be made again', async () => {

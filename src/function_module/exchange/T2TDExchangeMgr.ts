@@ -68,6 +68,9 @@ export class T2TDExchangeMgr {
     this.isSwitchKnown = true
     this.AppExchangeEnable = reply.ExchangeSwitch
     await this.switchTab()
+    // A phone that was restored from its words knows no orders, and without the tab nobody would ask for them
+    if (!AppSetting.setting.HasExchangeTab)
+      for (const wallet of RedEvave.WalletMgr.WalletAccounts) void this.unfinishedClaims(wallet).catch(logUnclaimed)
     return this
   }
   /** What is paid for can be claimed, whatever the service switches off. */
