@@ -182,9 +182,11 @@ describe('the other families', () => {
     await expect(register({ error: 'YES', message: 'Too late' })).rejects.toThrow('Too late')
     await expect(register(ok({ txHash: '0xac', status: 3 }))).rejects.toThrow('different order message: 0xac')
     await expect(register(ok(null))).rejects.toThrow('different order message')
-    await expect(register(ok({ txHash: '0xab', ycoinValue: 1 }))).rejects.toThrow('has changed the terms')
+    for (const ycoinValue of [1, ' 1', '+1', ['1'], '0x1'])
+      await expect(register(ok({ txHash: '0xab', ycoinValue }))).rejects.toThrow('has changed the terms')
     const rubbish = { usdtValue: '1e999999', ycoinValue: -5, usdtPrice: {}, time: 1e30, yTxHash: '<b>', status: 'soon' }
     await register(ok({ txHash: '0xab', confirm_block_numbers: 0, ...rubbish }))
+    await register(ok({ txHash: '0xab', usdtValue: '1,000' }))
     expect(order.orderDbData()).toEqual(before)
   })
 

@@ -17,14 +17,16 @@ const textOf = (form: RegExp) => (value: unknown) => {
 export const word = textOf(/^[\w:-]{1,200}$/)
 export const words = (list: unknown): string[] =>
   Array.isArray(list) ? pageOf(list).flatMap((one) => word(one) ?? []) : []
+const written = (value: unknown) => (value ? JSON.stringify(value).replace(/[\s"[\]+]/g, '') : '')
 /** Rubbish stays apart from what is missing: the check of an order's terms passes over the one and refuses the other. */
-const party = (value: unknown) => word(value) ?? (String(value ?? '').trim() ? 'unreadable' : undefined)
-/** Other software reads " 1" and "+1" as well. What only that can read would count as left out. */
+const party = (value: unknown) => word(value) ?? (written(value) ? 'unreadable' : undefined)
+const units = textOf(/^\d{1,78}$/)
+/** Other software reads " 1", "+1", ["1"] and "0x1" as well. What only that can read would count as left out. */
 function amount(value: unknown): string | undefined {
-  const units = BigNumber(value ? String(value) : NaN)
-  return units.isInteger() && !units.isNegative() && units.lt(MOST_UNITS) ? units.toFixed() : undefined
+  if (typeof value === 'number') return units(value)
+  const text = written(value)
+  return units(/^0x[\da-f]{1,64}$/i.test(text) ? BigNumber(text).toFixed() : text)
 }
-const MOST_UNITS = BigNumber(10).pow(78)
 export const decimal = textOf(/^-?\d{1,40}(\.\d{1,40})?$/)
 const hex = textOf(/^(0x)?[\da-f]{1,64}$/i)
 
