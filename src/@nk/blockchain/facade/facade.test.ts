@@ -2,7 +2,7 @@ import { listen } from '../../../../dev/servers'
 import { AppConfig, install, RedEvave } from '@core/globals'
 import { redEvave } from '@core/redEvave'
 import { openWorld } from '@test/world'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { ETHNetwork } from '../chain/ethereum/index'
 import { moveApp } from './lineChange'
 
@@ -64,7 +64,7 @@ test('the update service may replace the lines to Ethereum, once the user agrees
 })
 
 test('those who need gas prices at the same time ask once, and a failed refresh leaves the last ones', async () => {
-  const prices = { safeLow: 1, standard: 2, fast: 3, fastest: 4, updateTime: 5 }
+  const prices = { safeLow: 1, standard: 2, fast: 3, fastest: 4, updateTime: Date.now() }
   const helper = RedEvave.RecommendedGasPricesHelper
   const ask = vi
     .spyOn(RedEvave.Blockchain.EthNetwork!.Network!, 'getRecommendedGasPrices')
@@ -82,6 +82,12 @@ test('those who need gas prices at the same time ask once, and a failed refresh 
   install({ RedEvave: new redEvave() })
   await RedEvave.RecommendedGasPricesHelper.loadRecommendedGasPricesFromStore()
   expect(RedEvave.RecommendedGasPricesHelper.getRecommendTxFeeRateOfChain('Ethereum')).toEqual(prices)
+
+  vi.useFakeTimers({ toFake: ['Date'], now: prices.updateTime + 2 * 86_400_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  install({ RedEvave: new redEvave() })
+  await RedEvave.RecommendedGasPricesHelper.loadRecommendedGasPricesFromStore()
+  expect(RedEvave.RecommendedGasPricesHelper.getRecommendTxFeeRateOfChain('Ethereum')).toBeNull()
 })
 
 test('the fees of one network never stand for those of another, however late they come', async () => {

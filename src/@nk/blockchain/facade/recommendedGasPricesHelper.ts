@@ -1,10 +1,13 @@
 import { _t, AppConfig, StoreMgr } from '@core/globals'
+import { isRecent } from '@core/tools'
 import { registered } from '../chain/registry'
 import type { ChainDataSource, GasPrices } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor as Line } from '../network/ChainNetworkDescriptor'
 import type { chainNetworkSet } from '../network/chainNetworkSet'
 
 const STORE_KEY = 'RecommendedGasPrices'
+/** Milliseconds. Where nobody tells today's fee, one of last week may be two hundred times as high. */
+const LONGEST_USE = 86_400_000
 
 /** The last recommended fee rates of each chain. The app's line tells them, unless a given line serves another network. */
 export class recommendedGasPricesHelper {
@@ -74,7 +77,8 @@ export class recommendedGasPricesHelper {
 
   async loadRecommendedGasPricesFromStore(): Promise<Readonly<Record<string, GasPrices>>> {
     const stored = JSON.parse(await StoreMgr.AppAsyncStore.load({ key: STORE_KEY })) as Record<string, GasPrices>
-    return Object.assign(this._RecommendedGasPrices, stored)
+    const recent = Object.entries(stored).filter(([, { updateTime }]) => isRecent(updateTime, LONGEST_USE))
+    return Object.assign(this._RecommendedGasPrices, Object.fromEntries(recent))
   }
 
   saveRecommendedGasPricesToLocalStore(): void {
