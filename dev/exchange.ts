@@ -215,6 +215,7 @@ export function exchangeServer(chains: Chains, { blockTime = 0 } = {}) {
     if (order.status === STATUS.paying) await watchPayment(order)
     if (order.status === STATUS.paid) await (isClaim(order) ? permitMint(order) : payOut(order))
     if (order.status === STATUS.payingOut) await watchPayout(order)
+    if (order.status === STATUS.permitted && order.permit!.deadline * 1000 < Date.now()) await permitMint(order)
   }
   /** An order that is stuck holds up no other. */
   async function advance() {
