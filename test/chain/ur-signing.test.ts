@@ -1,7 +1,17 @@
 import { randomUUID } from 'node:crypto'
 import { UR, UREncoder } from '@ngraveio/bc-ur'
-import { type Address, encodeFunctionData, erc20Abi, type Hex, parseGwei, serializeTransaction, toRlp } from 'viem'
+import {
+  type Address,
+  encodeFunctionData,
+  erc20Abi,
+  type Hex,
+  maxUint256,
+  parseGwei,
+  serializeTransaction,
+  toRlp,
+} from 'viem'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { allowanceIn } from '@app/base/pages/ur/allowance'
 import { RedEvave } from '@core/globals'
 import { OfflineWalletModule, type UREncoder as Encoder, type URRequest } from '@coldwallet/ur/offlineWallet'
 import { DUDWallet } from '@nk/blockchain/card/DUDWallet'
@@ -193,6 +203,17 @@ test('what is shown comes from the bytes to sign', async () => {
       Amount: String(value),
       TxData: data,
     })
+})
+
+test.each([
+  ['all', maxUint256, 'all USDT (ERC20)'],
+  ['some', 7_500_000n, '7.5 USDT (ERC20)'],
+  ['none any more', 0n, undefined],
+])('whoever lets somebody else take %s of a token reads who and how much', async (_, amount, what) => {
+  const data = encodeFunctionData({ abi: erc20Abi, functionName: 'approve', args: [PAYEE, amount] })
+  const request = await requestFor(from, serializeTransaction({ ...feeMarket, to: usdt, data }))
+  const allowance = allowanceIn(request, wallet)
+  expect([allowance?.spender, allowance?.what]).toEqual(what ? [PAYEE.toLowerCase(), what] : [undefined, undefined])
 })
 
 test('a request for anything but a transaction of one chain is refused', async () => {

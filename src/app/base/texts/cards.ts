@@ -364,6 +364,13 @@ export const cards = {
       '本應用程式無法解析此合約呼叫。它可能轉走您的任何代幣，請僅在信任其來源時簽名。',
       'アプリが解読できないコントラクト呼び出しです。トークンが動かされる恐れがあるため、送り元を信頼できる場合だけ署名してください。',
     ],
+    allows: [
+      'Whoever has this address may then take {} from your account, at any time:',
+      '签名后，以下地址的持有人可随时从您的账户取走 {}：',
+      '簽名後，以下地址的持有人可隨時從您的帳戶取走 {}：',
+      '署名すると、次のアドレスの持ち主がいつでもあなたのアカウントから {} を引き出せます：',
+    ],
+    allOf: ['all {}', '全部 {}', '全部 {}', 'すべての {}'],
     signsRequest: [
       'It signs this request for {}. The other wallet then sends it.',
       '用于签署这笔 {} 的请求，随后由另一个钱包发出。',

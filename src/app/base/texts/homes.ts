@@ -126,6 +126,12 @@ export const homes = {
     address: ['address', '地址', '地址', 'アドレス'],
     copyAddress: ['Copy', '复制', '複製', 'コピー'],
     setAmount: ['Set amount', '设置金额', '設定金額', '金額を設定'],
+    unknownToken: [
+      'Anybody can make a token with this name, and list made-up payments in it. The app doesn’t know this one: pay and send back nothing for it.',
+      '任何人都能创建同名代币，并伪造其中的转账记录。本应用不认识此代币：请勿为它付款或退款。',
+      '任何人都能建立同名代幣，並偽造其中的轉帳紀錄。本應用程式不認識此代幣：請勿為它付款或退款。',
+      'この名前のトークンは誰でも作れ、取引の記録も偽れます。アプリが知らないトークンなので、これを理由に支払いや返金をしないでください。',
+    ],
     testChainOnly: [
       'This address and its keys work only on the local test chain. Real OKU cannot be sent to it.',
       '此地址及其密钥仅适用于本地测试链，无法接收真实的 OKU。',

@@ -443,10 +443,10 @@ export const payment = {
     ],
     invalidUtxo: ['not available ', '暂不可用的 ', '暫不可用的 ', '利用できない '],
     ValidBalanceInsufficient: [
-      'Part of your balance still waits for confirmation. Please try again in a few minutes.',
-      '部分余额尚待确认，请几分钟后再试。',
-      '部分餘額尚待確認，請幾分鐘後再試。',
-      '残高の一部が承認待ちです。数分後にもう一度お試しください。',
+      'Part of your balance still waits for confirmation. That takes some minutes, and at a low fee it can take days.',
+      '部分余额尚待确认。通常需要几分钟，手续费较低时可能需要数天。',
+      '部分餘額尚待確認。通常需要幾分鐘，手續費較低時可能需要數天。',
+      '残高の一部が承認待ちです。通常は数分ですが、手数料が低いと数日かかることがあります。',
     ],
     tooManyOutputs: [
       'Your balance came in many small payments, too many to send on at once. Send at most {}, then the rest.',

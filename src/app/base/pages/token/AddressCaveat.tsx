@@ -1,11 +1,12 @@
 import { TriangleAlert } from 'lucide-react'
 import { _t } from '@core/globals'
+import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import './token.css'
 
 /** Stands wherever an address or key is shown that nobody should pay real money to. */
-export function AddressCaveat({ caveat }: { caveat: BlockChainCoin['addressCaveat'] | undefined }) {
+export function AddressCaveat({ caveat }: { caveat: BlockChainCoin['addressCaveat'] | 'unknownToken' | undefined }) {
   if (!caveat) return null
   return (
     <p className="card caveat" role="note">
@@ -14,6 +15,11 @@ export function AddressCaveat({ caveat }: { caveat: BlockChainCoin['addressCavea
     </p>
   )
 }
+
+/** Thieves send tokens of their own, in the names of real ones, and list whatever payments they like in them. */
+export const TokenCaveat = ({ coin }: { coin: BlockChainCoin | null | undefined }) => (
+  <AddressCaveat caveat={coin && !isWhatItSays(coin) ? 'unknownToken' : undefined} />
+)
 
 /** Over a code that tells another phone the wallet's addresses. */
 export function WalletCaveat({ wallet }: { wallet: WalletAccount }) {

@@ -33,7 +33,7 @@ import { ToldBy } from '../home/ToldBy'
 import { Worth } from '../home/Worth'
 import { paymentRoute } from '../payment/paymentRoute'
 import { NfcSignedBasePage } from '../payment/signing'
-import { AddressCaveat } from './AddressCaveat'
+import { AddressCaveat, TokenCaveat } from './AddressCaveat'
 import { type NftList, TokenNftList } from './TokenNftList'
 import { FIRST_ROWS, TokenTxList, type TxList } from './TokenTxList'
 import { whyFailed } from '../../ui/whyFailed'
@@ -299,6 +299,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
     return (
       <>
         <AddressCaveat caveat={this.Token.addressCaveat} />
+        <TokenCaveat coin={this.Token} />
         {this.renderListView()}
       </>
     )

@@ -7,6 +7,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { Address, Amount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
+import { TokenCaveat } from '../token/AddressCaveat'
 import { StateIcon, stateText } from '../token/TokenTxListCell'
 import { changesAccount, isForeignNothing, stateOf, whyUnpaid } from '../token/txRow'
 import { findExchangeOrder } from './exchangeOrder'
@@ -95,6 +96,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
       whyUnpaid(transaction) ?? (isForeignNothing(transaction, ourAddress) ? _t('coinPage.foreignNothing') : null)
     return (
       <PullRefresh onRefresh={() => this._updateTxInfo()} refreshingText={_t('txDetailPage_ETH.updating')}>
+        <TokenCaveat coin={transaction.Coin} />
         <div className="card center">
           <span className="tile big">
             <StateIcon state={state} />

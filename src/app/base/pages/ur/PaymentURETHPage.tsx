@@ -18,6 +18,7 @@ import { PaymentETHPage } from '../payment/PaymentETHPage'
 import { signByWalletKind } from '../payment/signing'
 import { ToldDecimals } from '../payment/ToldDecimals'
 import { whyFailed } from '../../ui/whyFailed'
+import { type Allowance, allowanceIn } from './allowance'
 import { heedSignedReceivers, noteSignedReceiver } from './signedReceivers'
 import './ur.css'
 
@@ -120,9 +121,18 @@ export class PaymentURETHPage extends PaymentETHPage {
     return formatAmount(this.highestFee(), this.Token.GasToken?.Symbol)
   }
   private whatGetsSigned(): string {
+    const { allowance } = this
     const amount = formatAmount(this.state.inputAmount, this.Token.Symbol)
-    const fee = `${_t('sendTxPage.maxFee')}: ${this.feeText()}`
-    return `${_t('qrURPage.signsRequest').replace('{}', () => amount)}\n${fee}`
+    const request = allowance
+      ? `${this.allowanceText(allowance)}\n${allowance.spender}`
+      : _t('qrURPage.signsRequest').replace('{}', () => amount)
+    return `${request}\n${_t('sendTxPage.maxFee')}: ${this.feeText()}`
+  }
+  private get allowance(): Allowance | null {
+    return allowanceIn(this.TxInfo, this.Wallet)
+  }
+  private allowanceText({ what }: Allowance): string {
+    return _t('qrURPage.allows').replace('{}', () => what)
   }
 
   async trySignHDTransaction(request: URRequest, password: string): Promise<void> {
@@ -189,6 +199,7 @@ export class PaymentURETHPage extends PaymentETHPage {
     return (
       <>
         {!isCall && this._renderAddressInputView()}
+        {this.allowance && this.renderAllowance(this.allowance)}
         {this._renderInputAmountView()}
         <ToldDecimals coin={this.Token} units={this.TxInfo.Amount} />
         {this.renderMasGasPriceView()}
@@ -197,13 +208,21 @@ export class PaymentURETHPage extends PaymentETHPage {
       </>
     )
   }
+  private renderAllowance(allowance: Allowance): ReactNode {
+    return (
+      <div className="card wrong">
+        <b>{this.allowanceText(allowance)}</b>
+        <Address text={allowance.spender} />
+      </div>
+    )
+  }
   override _renderAddressInputView(): ReactNode {
     const isCall = this.isUnDecodeContractData()
     return (
       <div className="card">
         <small>{_t(isCall ? 'qrURPage.contractAddress' : 'qrURPage.to')}</small>
         <Address text={this.state.inputAddress} />
-        {isCall && <small>{_t('qrURPage.contractTip')}</small>}
+        {isCall && !this.allowance && <small>{_t('qrURPage.contractTip')}</small>}
       </div>
     )
   }
