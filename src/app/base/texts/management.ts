@@ -173,10 +173,10 @@ export const management = {
       'これを必要とするマルチシグアカウントがあります：{}。先にそちらを外してください。',
     ],
     account: [
-      'Multisig accounts leave with it: {}. To get one back, you need a partner’s share code, or all partners and the number of signatures.',
-      '多签账户将一并移除：{}。如需恢复，需要共管人的分享码，或全部共管人信息和签名数。',
-      '多簽帳戶將一併移除：{}。如需恢復，需要共管人的分享碼，或全部共管人資訊和簽名數。',
-      'マルチシグアカウントも一緒に外れます：{}。戻すには、共同管理者の共有コード、または全員の情報と必要な署名数が必要です。',
+      'Multisig accounts leave with it: {}. To get one back, you need a partner’s share code. Whoever created it can also enter all partners and the number of signatures anew.',
+      '多签账户将一并移除：{}。如需恢复，需要共管人的分享码。创建者也可重新输入全部共管人信息和签名数。',
+      '多簽帳戶將一併移除：{}。如需恢復，需要共管人的分享碼。建立者也可重新輸入全部共管人資訊和簽名數。',
+      'マルチシグアカウントも一緒に外れます：{}。戻すには、共同管理者の共有コードが必要です。作成した人は、全員の情報と必要な署名数を入力し直しても戻せます。',
     ],
     signatures: [
       'Payments that wait for signatures are lost: {}.',

@@ -25,8 +25,9 @@ export class NorvikBTCNetwork extends NorvikUtxoClient {
   }
   /** The rows of its lists are short: addresses and amount in place of inputs and outputs. */
   SimpleTxDataToObject(row: TransactionRow): Source {
-    const { isConBase, fee = 0, amountTransacted = 0, from, to } = row
-    const listed = { ...commonOf(row), Amount: String(amountTransacted), ToAddress: to }
+    const { isConBase, fee = 0, amountTransacted = 0, from, to, confirmed } = row
+    const isPoolTx = Number(confirmed) < 0
+    const listed = { ...commonOf(row), isPoolTx, Amount: String(amountTransacted), ToAddress: to }
     return isConBase
       ? { ...listed, FromAddress: 'CoinBase', TxFee: '0' }
       : { ...listed, FromAddress: from, TxFee: String(fee) }

@@ -1,8 +1,8 @@
 import { ReceiptText } from 'lucide-react'
 import { useEffect, useImperativeHandle, useRef, useState, type Ref } from 'react'
 import { APP_EVENT, type AppEvent } from '@core/events'
-import { _t, AppConfig, RedEvave, StoreMgr } from '@core/globals'
-import { isRecent, pause } from '@core/tools'
+import { _t, RedEvave, StoreMgr } from '@core/globals'
+import { pause } from '@core/tools'
 import { NotReadYet } from '@store/recordManager'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -82,10 +82,11 @@ function HistoryList(props: ListProps) {
   useAppEvent(props.changed ?? APP_EVENT.hadSendTransaction, takeRows)
   const { isLoading, hasFailed, isRunning, run, runNext, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
 
-  const askedAt = useRef(0)
+  /** The balance beside the list came from memory: what the list tells may be newer. */
+  const isRemembered = useRef(false)
   const getTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
-    askedAt.current = Date.now()
+    isRemembered.current = token.hasNewBalance
     token
       .updateStableTokenAdminActionTransactionInfo?.()
       .catch((error: unknown) => console.log('updateStableTokenAdminActionTransactionInfo fail: ', error))
@@ -112,16 +113,11 @@ function HistoryList(props: ListProps) {
     askForBalance()
     delay(askForBalance, SOON[0]!) // a server that answers sooner may be a block behind the one that has told of the payment
   }
-  /** The balance came from memory: an answer from a moment before the list was asked for. */
-  const isRemembered = () => {
-    const { BalanceUpdateTime: time } = token
-    return time !== null && time < askedAt.current && isRecent(time, AppConfig.NetworkUpdateInterval)
-  }
   const waiting = rows.slice(0, RECENT_ROWS).filter((transaction) => stateOf(transaction) === 'pending')
   const received = rows.find(({ isLocalSendTx }) => !isLocalSendTx)?.DBKey
   const shown = useRef({ waiting, received, refresh })
   useEffect(() => {
-    const isNews = received !== shown.current.received && isRemembered()
+    const isNews = received !== shown.current.received && isRemembered.current
     if (waiting.length < shown.current.waiting.length || isNews) onSettled()
     shown.current = { waiting, received, refresh }
   })
