@@ -113,12 +113,18 @@ function HistoryList(props: ListProps) {
     askForBalance()
     delay(askForBalance, SOON[0]!) // a server that answers sooner may be a block behind the one that has told of the payment
   }
+  /** The balance may have been answered a moment before the money came. */
+  const onReceived = () => {
+    const heard = Date.now()
+    const isOlder = () => token.BalanceUpdateTime !== null && token.BalanceUpdateTime < heard
+    delay(() => void (isOlder() && askForBalance()), isRemembered.current ? 0 : SOON[0]!)
+  }
   const waiting = rows.slice(0, RECENT_ROWS).filter((transaction) => stateOf(transaction) === 'pending')
   const received = rows.find(({ isLocalSendTx }) => !isLocalSendTx)?.DBKey
   const shown = useRef({ waiting, received, refresh })
   useEffect(() => {
-    const isNews = received !== shown.current.received && isRemembered.current
-    if (waiting.length < shown.current.waiting.length || isNews) onSettled()
+    if (waiting.length < shown.current.waiting.length) onSettled()
+    else if (received !== shown.current.received) onReceived()
     shown.current = { waiting, received, refresh }
   })
   useEffect(() => {
