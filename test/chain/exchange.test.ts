@@ -509,6 +509,9 @@ test('a phone restored from its words shows the tab of a closed exchange where s
   onTestFinished(() => void (service.state.enabled = true))
   await manager().updateSupportExchangeList()
   await vi.waitFor(() => expect(AppSetting.setting.HasExchangeTab).toBe(true), 10_000)
+  const [claimable] = await manager().getAllUnfinishedClaimOrderList(wallet)
+  await claimable!.sendClaimTransaction(await signClaim(claimable!.createClaimTx()))
+  await mine()
 })
 
 test('a claim counts although its answer is lost, and one that never arrived can be made again', async () => {
