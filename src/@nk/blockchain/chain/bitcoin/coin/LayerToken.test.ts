@@ -1,4 +1,4 @@
-import { AppConfig, RedEvave } from '@core/globals'
+import { BlockchainDef, AppConfig, RedEvave } from '@core/globals'
 import { openWorld } from '@test/world'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { listen, type Server } from '../../../../../../dev/servers'
@@ -204,6 +204,9 @@ it('tells the same payment from one of another amount to the same receiver', () 
   const day = 86_400_000
   usdt.Transactions = [payment('a', '5', Date.now() - 3 * day)]
   expect(waitingTwin(usdt, payment('b', '5'))?.Hash).toBe('a')
-  usdt.Transactions = [payment('a', '5', Date.now() - 30 * day)]
-  expect(waitingTwin(usdt, payment('b', '5'))).toBeNull() // last month's rent may have been lost
+  const before = payment('a', '5', Date.now() - 30 * day)
+  usdt.Transactions = [before]
+  expect(waitingTwin(usdt, payment('b', '5'))?.Hash).toBe('a') // it may still arrive
+  Object.assign(before, { ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.ACCEPT, ConfirmBlock: 9 })
+  expect(waitingTwin(usdt, payment('b', '5'))).toBeNull() // last month's rent
 })
