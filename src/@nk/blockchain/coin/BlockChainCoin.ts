@@ -845,8 +845,12 @@ export class BlockChainCoin<
     )
   }
   isSameKind(other: BlockChainCoin): boolean {
-    const ids = ['constructor', 'ContractAddress', 'PropertyID', 'InscriptionId', 'TokenID'] as const
-    return ids.every((id) => other[id] === this[id])
+    return other.constructor === this.constructor && this.hasSameIds(other)
+  }
+  /** Also where an account of several keys holds it. */
+  hasSameIds(other: BlockChainCoin): boolean {
+    const ids = ['ContractAddress', 'PropertyID', 'InscriptionId', 'TokenID'] as const
+    return ids.every((id) => (other[id] ?? null) === (this[id] ?? null))
   }
   /** Of the whole history, bit by bit: to take a long one apart at once would stop the screen. */
   private *listedKeys(): Generator<readonly string[], undefined> {

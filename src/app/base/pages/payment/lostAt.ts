@@ -25,7 +25,5 @@ export function isStuckAt(token: BlockChainCoin, address: string): boolean {
       coin.BelongToChain === token.BelongToChain &&
       Tools.isSameAddress(coin.Address, token.toMachineAddress(address)),
   )
-  const ids = ['ContractAddress', 'PropertyID', 'InscriptionId', 'TokenID'] as const
-  const isThere = (coin: BlockChainCoin) => ids.every((id) => (coin[id] ?? null) === (token[id] ?? null))
-  return shared.length > 0 && !shared.some(isThere)
+  return shared.length > 0 && !shared.some((coin) => token.hasSameIds(coin))
 }

@@ -35,11 +35,13 @@ interface Props {
 export class PaymentURETHPage extends PaymentETHPage {
   readonly Wallet: WalletAccount
   readonly TxInfo: URRequest
+  private readonly allowance: Allowance | null
 
   constructor(props: Props) {
     super(props)
     this.Wallet = props.wallet
     this.TxInfo = props.txInfo
+    this.allowance = allowanceIn(props.txInfo, props.wallet)
   }
 
   /** All is in the request: the phone needs no network. */
@@ -127,9 +129,6 @@ export class PaymentURETHPage extends PaymentETHPage {
       ? `${this.allowanceText(allowance)}\n${allowance.spender}`
       : _t('qrURPage.signsRequest').replace('{}', () => amount)
     return `${request}\n${_t('sendTxPage.maxFee')}: ${this.feeText()}`
-  }
-  private get allowance(): Allowance | null {
-    return allowanceIn(this.TxInfo, this.Wallet)
   }
   private allowanceText({ what }: Allowance): string {
     return _t('qrURPage.allows').replace('{}', () => what)
