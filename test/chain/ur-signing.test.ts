@@ -192,25 +192,29 @@ test('what is shown comes from the bytes to sign', async () => {
   expect(elsewhere.chainId).toBe(56)
   expect(OfflineWalletModule.tokenWithURCode(elsewhere)).toEqual({ wallet: null, token: null })
 
-  const lookalikes = [
-    { data: transfer, value: 9n },
-    { data: `${transfer}00`, value: 0n },
-  ] as const
-  for (const { data, value } of lookalikes)
-    expect(await requestFor(from, serializeTransaction({ ...feeMarket, to: usdt, data, value }))).toMatchObject({
-      TxContractType: 'UNDECODE',
-      ToAddress: usdt,
-      Amount: String(value),
-      TxData: data,
-    })
+  const withCoins = serializeTransaction({ ...feeMarket, to: usdt, data: transfer, value: 9n })
+  expect(await requestFor(from, withCoins)).toMatchObject({
+    TxContractType: 'UNDECODE',
+    ToAddress: usdt,
+    Amount: '9',
+    TxData: transfer,
+  })
+  const withMore = serializeTransaction({ ...feeMarket, to: usdt, data: `${transfer}00` }) // the token pays all the same
+  expect(await requestFor(from, withMore)).toMatchObject({
+    TxContractType: 'TRANSFER',
+    ToAddress: PAYEE,
+    Amount: '12500000',
+  })
 })
 
 test.each([
   ['all', maxUint256, 'all USDT (ERC20)'],
   ['some', 7_500_000n, '7.5 USDT (ERC20)'],
   ['none any more', 0n, undefined],
-])('whoever lets somebody else take %s of a token reads who and how much', async (_, amount, what) => {
-  const data = encodeFunctionData({ abi: erc20Abi, functionName: 'approve', args: [PAYEE, amount] })
+  ['all, with a byte behind the call,', maxUint256, 'all USDT (ERC20)', '00'],
+])('whoever lets somebody else take %s of a token reads who and how much', async (_, amount, what, more = '') => {
+  const call = encodeFunctionData({ abi: erc20Abi, functionName: 'approve', args: [PAYEE, amount] })
+  const data: Hex = `${call}${more}`
   const request = await requestFor(from, serializeTransaction({ ...feeMarket, to: usdt, data }))
   const allowance = allowanceIn(request, wallet)
   expect([allowance?.spender, allowance?.what]).toEqual(what ? [PAYEE.toLowerCase(), what] : [undefined, undefined])

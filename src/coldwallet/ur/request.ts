@@ -18,8 +18,8 @@ const layouts = [
   ['chainId', 'nonce', 'priorityFee', 'gasPrice', ...call, 'accessList'],
 ] as const
 
-/** `transfer(address,uint256)` of ERC-20, and nothing behind it. */
-const TRANSFER = /^a9059cbb0{24}([\da-f]{40})([\da-f]{64})$/
+/** `transfer(address,uint256)` of ERC-20. Contracts don't look at the blanks before the address, nor at what follows. */
+const TRANSFER = /^a9059cbb[\da-f]{24}([\da-f]{40})([\da-f]{64})/
 
 const whole = (digits: string) => BigInt(`0x0${digits}`).toString()
 

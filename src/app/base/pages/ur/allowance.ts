@@ -6,7 +6,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { formatAmount, shortAddress } from '../../ui/figures'
 
 /** Calls of `approve` and `increaseAllowance`: thieves need no more than one. */
-const ALLOWANCE = /^0x(?:095ea7b3|39509351)0{24}([\da-f]{40})([\da-f]{64})$/i
+const ALLOWANCE = /^0x(?:095ea7b3|39509351)[\da-f]{24}([\da-f]{40})([\da-f]{64})/i
 /** Nobody has as much of any token. */
 const ALL = 2n ** 128n
 
