@@ -33,6 +33,34 @@ test('another reader gets the address, and what is asked for, from the codes on 
   await expect.poll(read).toEqual({ function: 'tx', tx })
 })
 
+test('an amount can be corrected in its middle, and typed by a Japanese keyboard', async () => {
+  const app = await openApp()
+  const { page } = app
+  await recoverWallet(app)
+  await page.getByRole('button', { name: 'ETH Ethereum' }).click()
+  await page.getByRole('button', { name: 'Receive' }).click()
+  await page.getByRole('button', { name: 'Set amount' }).click()
+  const amount = page.getByRole('textbox', { name: 'Amount' })
+  for (const [before, typed, after] of [
+    ['15', ',0', '1.05'],
+    ['5', '0.', '0.5'],
+    ['1.5', 'x2', '1.25'],
+  ] as const) {
+    await amount.fill(before)
+    await page.keyboard.press('End')
+    await page.keyboard.press('ArrowLeft')
+    for (const key of typed) await page.keyboard.insertText(key)
+    expect(await amount.inputValue()).toBe(after)
+  }
+
+  await amount.fill('')
+  const browser = await page.context().newCDPSession(page)
+  for (const text of ['１', '１２', '１２。', '１２。５'])
+    await browser.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await browser.send('Input.insertText', { text: '１２。５' })
+  expect(await amount.inputValue()).toBe('12.5')
+})
+
 test('a saved picture of any such code fills in a payment, and later confirms its receiver', async () => {
   const evm = evmServer({ faucet: true })
   const { browser } = fakeCamera()

@@ -1,6 +1,7 @@
 import { useState, type ComponentProps } from 'react'
 import { amountText } from '../pages/payment/amount'
 import { TextInputA } from './controls'
+import { useNumberTyping } from './NumberInput'
 
 type Props = Omit<ComponentProps<typeof TextInputA>, 'multiline'> & {
   /** How many digits may follow the point. With none, `onChangeText` gets digits only. */
@@ -18,13 +19,14 @@ export function NumberField({ decimals, value, onChangeText, wrong, ...rest }: P
     setLast({ text, refusal: reason })
     if (numberOf(text) !== value) onChangeText(numberOf(text))
   }
+  const { onChange, ...typing } = useNumberTyping(shown, onType)
   return (
     <TextInputA
       inputMode={decimals > 0 ? 'decimal' : 'numeric'}
       autoComplete="off"
       {...rest}
-      value={shown}
-      onChangeText={onType}
+      {...typing}
+      onChangeText={onChange}
       wrong={refusal ?? wrong}
     />
   )

@@ -1,4 +1,3 @@
-import { Input } from 'antd-mobile'
 import { ArrowRight, ChevronDown, TriangleAlert } from 'lucide-react'
 import { useId, type CSSProperties, type ReactNode } from 'react'
 import { _t } from '@core/globals'
@@ -9,6 +8,7 @@ import type { T2TDexOrderBase } from '@function_module/exchange'
 import type { AssetInfo } from '@function_module/exchange/assets'
 import { fieldState } from '../../ui/controls'
 import { Amount, CoinIcon, Figures } from '../../ui/figures'
+import { NumberInput } from '../../ui/NumberInput'
 import type { Hint } from './exchangeForm'
 import './exchange.css'
 
@@ -50,11 +50,9 @@ export function SideCard({ title, info, value, hint, onChange, onChoose }: SideP
         </button>
       </div>
       <span className="fit hero" style={width}>
-        <Input
+        <NumberInput
           aria-label={title}
           placeholder="0"
-          inputMode="decimal"
-          autoComplete="off"
           value={value}
           onChange={onChange}
           ref={fieldState(!!hint.isWrong, id)}

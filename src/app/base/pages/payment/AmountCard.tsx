@@ -1,6 +1,7 @@
-import { Input, type InputProps } from 'antd-mobile'
+import type { InputProps } from 'antd-mobile'
 import { useId, type CSSProperties, type ReactNode } from 'react'
 import { fieldState } from '../../ui/controls'
+import { NumberInput } from '../../ui/NumberInput'
 import './payment.css'
 
 interface Props extends InputProps {
@@ -22,7 +23,7 @@ export function AmountCard({ isWrong, coin, balance, ...field }: Props) {
     <div className={isWrong ? 'card sum wrong' : 'card sum'}>
       <div className="pair">
         <span className="fit hero" style={width}>
-          <Input inputMode="decimal" autoComplete="off" {...field} ref={fieldState(isWrong, id)} />
+          <NumberInput {...field} ref={fieldState(isWrong, id)} />
         </span>
         {coin}
       </div>

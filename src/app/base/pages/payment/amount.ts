@@ -26,22 +26,30 @@ export const plainDigits = (text: string): string =>
 /** "1,000" is a thousand in one country and one in the next. A typed comma has become a point before its digits come. */
 const mayBeGrouped = (text: string) => /^[1-9]\d{0,2},\d{3}$|[.,]\d+[.,]|\d[\s']\d/.test(text)
 
+/** With plain digits, commas and points, from whatever keyboard. */
+const plainNumber = (text: string): string =>
+  plainDigits(text)
+    .replace(/[，、\u060c]/g, ',')
+    .replace(/[。．｡\u066b]/g, '.')
+const withPoint = (plain: string): string =>
+  plain
+    .replace(',', '.')
+    .replace(/^0+(?=[^.])/, '')
+    .replace(/^\./, '0.')
+/** How a field writes what is typed, if it takes it. */
+export const numberIn = (typed: string): string => withPoint(plainNumber(typed))
+
 /**
  * What a number field holds after typing or pasting: the old text when the new one is no number of that many decimals.
  * The point stays even where no digit may follow it, or typing "0.5" would give 5.
  */
 export function amountText(old: string, typed: string, decimals: number, tell?: (reason: string) => void): string {
-  const plain = plainDigits(typed)
-    .replace(/[，、\u060c]/g, ',')
-    .replace(/[。．｡\u066b]/g, '.')
+  const plain = plainNumber(typed)
   if (mayBeGrouped(plain)) {
     tell?.(_t('common.ambiguousNumber'))
     return old
   }
-  const text = plain
-    .replace(',', '.')
-    .replace(/^0+(?=[^.])/, '')
-    .replace(/^\.$/, '0.')
+  const text = withPoint(plain)
   const [, fraction = ''] = text.split('.')
   if (!isDecimalText(text)) return old
   if (fraction.length <= decimals) return text

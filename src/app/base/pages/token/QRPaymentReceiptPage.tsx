@@ -1,4 +1,3 @@
-import { Input } from 'antd-mobile'
 import { Check, ChevronDown } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
@@ -11,6 +10,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
 import { Amount, CoinIcon, CoinName, formatAmount, listedName } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
+import { NumberInput } from '../../ui/NumberInput'
 import { QRCode } from '../../ui/qr'
 import { Sheet } from '../../ui/sheets'
 import { whyFailed } from '../../ui/whyFailed'
@@ -83,10 +83,9 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
         <div className="card">
           <div className="pair">
             <span className="fit hero" style={{ '--chars': Math.max(6, inputAmount.length) } as object}>
-              <Input
+              <NumberInput
                 value={inputAmount}
                 placeholder="0"
-                inputMode="decimal"
                 aria-label={_t('qrPaymentReceiptPage.amount')}
                 onChange={(text) => this.onInputAmountChanged(text)}
               />
