@@ -147,6 +147,24 @@ test('a server that has other payments wait on each page is asked for no further
   expect(pages).toBe(2)
 })
 
+test('ten payments that wait for their block hide none that has one', async () => {
+  const mined = (hash: string, height: number) => ({
+    ...row(hash, height),
+    BlockNumber: height,
+    isUpdateFromListApi: true,
+  })
+  const waiting = Array.from({ length: 10 }, (_, n) => ({
+    ...row(`0x4${n}`, n + 9),
+    isPoolTx: true,
+    isUpdateFromListApi: true,
+  }))
+  coin.merge([mined('0x20', 1)])
+  await coin['readPages']('newest', async (from) => {
+    coin.merge(from?.currentTxList?.length === 0 ? waiting : [mined('0x21', 2)])
+  })
+  expect(hashes(coin.Transactions)).toContain('0x21')
+})
+
 test('a failed refresh is repeated at once, a successful one answers from memory', async () => {
   const load = vi.fn(async () => 'loaded').mockRejectedValueOnce(new Error('no network'))
   const refresh = () => fresh(coin, 'BalanceUpdateTime', 1000, 5, () => 'remembered', load)

@@ -112,6 +112,8 @@ const READ_AT_ONCE = 200
 const DOUBTED = '00'
 /** Of one refresh. */
 const MOST_PAGES = 20
+/** Rows that wait for their block can fill it. */
+const SMALLEST_PAGE = 10
 
 /** And nothing more is known of it: it wasn't sent from here. */
 const isSeenInPool = ({ isPoolTx, isLocalSendTx }: BlockchainTransaction) => isPoolTx && !isLocalSendTx
@@ -484,7 +486,8 @@ export class BlockChainCoin<
     }) => Promise<unknown>,
     history: () => readonly BlockchainTransaction[] = () => this.Transactions,
   ): Promise<void> {
-    const listed = () => history().filter((one) => one.isUpdateFromListApi && !one.isPoolTx)
+    const told = () => history().filter((one) => one.isUpdateFromListApi)
+    const listed = () => told().filter((one) => !one.isPoolTx)
     const hearsAll = way === 'heard' || (way !== 'older' && this.hasPartners)
     if (way === 'older' || listed().length === 0) return void (await readPage({ hearsAll }))
     let newest: readonly BlockchainTransaction[] = []
@@ -503,7 +506,9 @@ export class BlockChainCoin<
       const isAnew = way !== 'newer' && page === 0
       await readPage({ currentTxList: isAnew ? [] : anchors(Array.from(known)), hearsAll })
       const news = listed().filter((row) => !known.has(row))
-      if (news.length === 0 || (newest.length > 0 && newest.every((row) => row.isUpdateFromListApi))) return
+      const mayHideNews = isAnew && told().filter((one) => one.isPoolTx).length >= SMALLEST_PAGE
+      if ((news.length === 0 && !mayHideNews) || (newest.length > 0 && newest.every((row) => row.isUpdateFromListApi)))
+        return
       // A server that lies may have others wait on each page
       if (news.every(({ isOpen, BlockNumber }) => isOpen && BlockNumber <= 0) && idlePages++ > 0) return
       if (!isAnew) continue
