@@ -6,12 +6,14 @@ import {
   erc20Abi,
   type Hex,
   maxUint256,
+  parseAbi,
   parseGwei,
   serializeTransaction,
   toRlp,
 } from 'viem'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { allowanceIn } from '@app/base/pages/ur/allowance'
+import { shortAddress } from '@app/base/ui/figures'
 import { RedEvave } from '@core/globals'
 import { OfflineWalletModule, type UREncoder as Encoder, type URRequest } from '@coldwallet/ur/offlineWallet'
 import { DUDWallet } from '@nk/blockchain/card/DUDWallet'
@@ -218,6 +220,17 @@ test.each([
   const request = await requestFor(from, serializeTransaction({ ...feeMarket, to: usdt, data }))
   const allowance = allowanceIn(request, wallet)
   expect([allowance?.spender, allowance?.what]).toEqual(what ? [PAYEE.toLowerCase(), what] : [undefined, undefined])
+})
+
+test('whoever lets somebody else take a collection of NFTs reads who', async () => {
+  const collection = `0x${'ab'.repeat(20)}` as const
+  const abi = parseAbi(['function setApprovalForAll(address operator, bool approved)'])
+  const data = encodeFunctionData({ abi, args: [PAYEE, true] })
+  const request = await requestFor(from, serializeTransaction({ ...feeMarket, to: collection, data }))
+  expect(allowanceIn(request, wallet)).toEqual({
+    spender: PAYEE.toLowerCase(),
+    what: `all ${shortAddress(collection)}`,
+  })
 })
 
 test('a request for anything but a transaction of one chain is refused', async () => {

@@ -45,6 +45,7 @@ test('an amount can be corrected in its middle, and typed by a Japanese keyboard
     ['15', ',0', '1.05'],
     ['5', '0.', '0.5'],
     ['1.5', 'x2', '1.25'],
+    ['10', ',50', '1.500'],
   ] as const) {
     await amount.fill(before)
     await page.keyboard.press('End')
@@ -52,6 +53,7 @@ test('an amount can be corrected in its middle, and typed by a Japanese keyboard
     for (const key of typed) await page.keyboard.insertText(key)
     expect(await amount.inputValue()).toBe(after)
   }
+  await page.getByText('1.5 ETH', { exact: true }).waitFor() // not a thousand
 
   await amount.fill('')
   const browser = await page.context().newCDPSession(page)

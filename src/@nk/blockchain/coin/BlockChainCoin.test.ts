@@ -147,20 +147,16 @@ test('a server that has other payments wait on each page is asked for no further
   expect(pages).toBe(2)
 })
 
+const listed = (hash: string, BlockNumber: number) => ({
+  ...row(hash, BlockNumber + 1),
+  BlockNumber,
+  isUpdateFromListApi: true,
+})
 test('ten payments that wait for their block hide none that has one', async () => {
-  const mined = (hash: string, height: number) => ({
-    ...row(hash, height),
-    BlockNumber: height,
-    isUpdateFromListApi: true,
-  })
-  const waiting = Array.from({ length: 10 }, (_, n) => ({
-    ...row(`0x4${n}`, n + 9),
-    isPoolTx: true,
-    isUpdateFromListApi: true,
-  }))
-  coin.merge([mined('0x20', 1)])
+  const waiting = Array.from({ length: 10 }, (_, n) => ({ ...listed(`0x4${n}`, 0), isPoolTx: true }))
+  coin.merge([listed('0x20', 1)])
   await coin['readPages']('newest', async (from) => {
-    coin.merge(from?.currentTxList?.length === 0 ? waiting : [mined('0x21', 2)])
+    coin.merge(from?.currentTxList?.length === 0 ? waiting : [listed('0x21', 2)])
   })
   expect(hashes(coin.Transactions)).toContain('0x21')
 })

@@ -85,14 +85,13 @@ test('those who need gas prices at the same time ask once, and a failed refresh 
 
   vi.useFakeTimers({ toFake: ['Date'], now: prices.updateTime + 2 * 86_400_000 })
   onTestFinished(() => void vi.useRealTimers())
-  install({ RedEvave: new redEvave() })
-  await RedEvave.RecommendedGasPricesHelper.loadRecommendedGasPricesFromStore()
   expect(RedEvave.RecommendedGasPricesHelper.getRecommendTxFeeRateOfChain('Ethereum')).toBeNull()
+  expect(RedEvave.RecommendedGasPricesHelper.lastHeard('Ethereum')).toEqual(prices)
 })
 
 test('the fees of one network never stand for those of another, however late they come', async () => {
   const { EthNetwork: main, RecommendedGasPricesHelper: helper } = RedEvave.Blockchain
-  const prices = { safeLow: 1, standard: 2, fast: 3, fastest: 4, updateTime: 5 }
+  const prices = { safeLow: 1, standard: 2, fast: 3, fastest: 4, updateTime: Date.now() }
   const ask = vi.spyOn(main!.Network!, 'getRecommendedGasPrices').mockResolvedValueOnce(prices)
   await helper.updateRecommendGasPricesOfChain('Ethereum')
   const line: { answer?(told: typeof prices): void } = {}

@@ -21,6 +21,11 @@ export class recommendedGasPricesHelper {
   constructor(private readonly networks: () => chainNetworkSet) {}
 
   getRecommendTxFeeRateOfChain(chain: string, line?: Line | null): GasPrices | null {
+    const prices = this.lastHeard(chain, line)
+    return prices && isRecent(prices.updateTime, LONGEST_USE) ? prices : null
+  }
+  /** However old. A phone that only signs for others may have no network for months. */
+  lastHeard(chain: string, line?: Line | null): GasPrices | null {
     const other = this.otherNetwork(chain, line)
     return (other ? this.ofOtherNetworks.get(other) : this._RecommendedGasPrices[chain]) ?? null
   }
@@ -77,8 +82,7 @@ export class recommendedGasPricesHelper {
 
   async loadRecommendedGasPricesFromStore(): Promise<Readonly<Record<string, GasPrices>>> {
     const stored = JSON.parse(await StoreMgr.AppAsyncStore.load({ key: STORE_KEY })) as Record<string, GasPrices>
-    const recent = Object.entries(stored).filter(([, { updateTime }]) => isRecent(updateTime, LONGEST_USE))
-    return Object.assign(this._RecommendedGasPrices, Object.fromEntries(recent))
+    return Object.assign(this._RecommendedGasPrices, stored)
   }
 
   saveRecommendedGasPricesToLocalStore(): void {

@@ -237,10 +237,10 @@ export const wallets = {
     backupMnemonic: ['Backup words', '助记词', '助記詞', 'リカバリーフレーズ'],
     mnemonic: ['Twelve words', '十二个助记词', '十二個助記詞', '12 個の単語'],
     whatIsMnemonic: [
-      'With these words and the wallet password, anybody can take all coins. Look at them only where nobody watches.',
-      '任何人拿到这些词和钱包密码，就能转走全部资产。请在无人旁观时查看。',
-      '任何人拿到這些詞和錢包密碼，就能轉走全部資產。請在無人旁觀時查看。',
-      'この単語とウォレットのパスワードがあれば、誰でもすべてのコインを持ち出せます。人目のない場所で見てください。',
+      'With these words, whoever knows or guesses the wallet password can take all coins. No support ever asks for them. Look at them only where nobody watches.',
+      '拿到这些词的人，只要知道或猜出钱包密码，就能转走全部资产。客服绝不会索要助记词。请在无人旁观时查看。',
+      '拿到這些詞的人，只要知道或猜出錢包密碼，就能轉走全部資產。客服絕不會索取助記詞。請在無人旁觀時查看。',
+      'この単語を手に入れた人は、ウォレットのパスワードを知るか推測すれば、すべてのコインを持ち出せます。サポートが単語を尋ねることはありません。人目のない場所で見てください。',
     ],
     qrCode: ['QR code', '二维码', 'QR 碼', 'QR コード'],
     whatIsQRCode: [

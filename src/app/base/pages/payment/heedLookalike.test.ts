@@ -308,7 +308,7 @@ test('an external wallet is asked about a dear fee, and pays no token to its own
     return filled(new PaymentURETHPage({ token, wallet, txInfo }), { inputAddress, inputAmount })
   }
   const prices = { safeLow: 0.1, standard: 0.2, fast: 0.3, fastest: 0.4, updateTime: 0 }
-  vi.spyOn(usdt, 'RecommendedGasPrices', 'get').mockReturnValue(prices)
+  vi.spyOn(RedEvave.RecommendedGasPricesHelper, 'lastHeard').mockReturnValue(prices)
   for (const [form, isDear] of [
     [page(eth, '0.25', 30), false],
     [page(eth, '0.05', 471_000), true],

@@ -101,6 +101,9 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
         {QRCodeText && (
           <div className="card center">
             <QRCode value={QRCodeText} logo={token.ShowIcon} />
+            {currency === 'coin' && Number(inputAmount) > 0 && (
+              <Amount text={BigNumber(inputAmount).toFixed()} unit={token.Symbol} /> // whoever types 1,500 may mean a thousand
+            )}
             <small>{_t('qrPaymentReceiptPage.scanToPayment')}</small>
             <small>{ownerOf(this.props.wallet)}</small>
           </div>

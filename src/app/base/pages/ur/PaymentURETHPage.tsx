@@ -1,7 +1,7 @@
 import { FileX } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
-import { _t } from '@core/globals'
+import { _t, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { OfflineWalletModule, signsForOthers, type UREncoder, type URRequest } from '@coldwallet/ur/offlineWallet'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
@@ -93,7 +93,8 @@ export class PaymentURETHPage extends PaymentETHPage {
   }
   /** Also beside the prices that the phone has last heard: it may have no network now. */
   private async heedFee(): Promise<boolean> {
-    const { isGasToken, RecommendedGasPrices: prices } = this.Token
+    const { isGasToken, BelongToChain } = this.Token
+    const prices = RedEvave.RecommendedGasPricesHelper.lastHeard(BelongToChain)
     const { inputAmount } = this.state
     const isAbovePayment = isGasToken && Number(inputAmount) > 0 && BigNumber(this.highestFee()).gt(inputAmount)
     const highest = Math.max(prices?.fastest ?? Infinity, CHEAP) * FAR_ABOVE

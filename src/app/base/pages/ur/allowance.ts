@@ -5,8 +5,10 @@ import { tokenOfBuild } from '@nk/blockchain/chain/supportedCoins'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { formatAmount, shortAddress } from '../../ui/figures'
 
-/** Calls of `approve` and `increaseAllowance`: thieves need no more than one. */
-const ALLOWANCE = /^0x(?:095ea7b3|39509351)[\da-f]{24}([\da-f]{40})([\da-f]{64})/i
+/** Calls of `approve`, `increaseAllowance`, `increaseApproval` and `setApprovalForAll`: thieves need no more than one. */
+const ALLOWANCE = /^0x(?:095ea7b3|39509351|d73dd623|a22cb465)[\da-f]{24}([\da-f]{40})([\da-f]{64})/i
+/** Of its text. Older contracts take zeros for what is missing. */
+const LENGTH = 138
 /** Nobody has as much of any token. */
 const ALL = 2n ** 128n
 
@@ -18,7 +20,7 @@ export interface Allowance {
 
 /** What somebody else may take once the request is signed. */
 export function allowanceIn({ TxData, ToAddress }: URRequest, wallet: WalletAccount): Allowance | null {
-  const [, spender, digits] = ALLOWANCE.exec(TxData ?? '') ?? []
+  const [, spender, digits] = ALLOWANCE.exec((TxData ?? '').padEnd(LENGTH, '0')) ?? []
   const amount = BigInt(`0x0${digits ?? ''}`)
   if (!spender || amount === 0n) return null // it takes one back
   const held = wallet.HoldingChainCoin.find((coin) => Tools.isSameAddress(coin.ContractAddress, ToAddress))
