@@ -54,6 +54,9 @@ test('an amount can be corrected in its middle, and typed by a Japanese keyboard
     expect(await amount.inputValue()).toBe(after)
   }
   await page.getByText('1.5 ETH', { exact: true }).waitFor() // not a thousand
+  await amount.fill('100')
+  for (const key of ['Home', 'Delete', '2']) await page.keyboard.press(key)
+  expect(await amount.inputValue()).toBe('200')
 
   await amount.fill('')
   const browser = await page.context().newCDPSession(page)

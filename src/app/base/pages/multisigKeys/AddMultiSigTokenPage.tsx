@@ -27,12 +27,7 @@ function initBTCTokenInfo(shared: SharedBitcoin): Offer {
   const keys = partners.map(({ pub }) => pub)
   const info = { Address: address, PublicKeys: partners, Tag: tag, SignTotal: signTotal, RedeemScript: redeemScript }
   return {
-    cell: (
-      <>
-        <p className="card info">{_t('MultiSigBTC.compareKeys')}</p>
-        <MultiSigTokenInfoCell tokenInfo={shared} />
-      </>
-    ),
+    cell: <MultiSigTokenInfoCell tokenInfo={shared} />,
     isPartner: keys.some(isOwnPublicKey),
     isHeld: MultiSigBTCHelper.verifyHaveAddress(address),
     async coins(WalletID) {
@@ -95,6 +90,7 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
       <>
         {!offer.isPartner && <Verdict title={_t('MultiSigBTC.notPartner')} />}
         <Section title={_t('coinInformationPage.coinInfoTitle')} />
+        <p className="card info">{_t('MultiSigBTC.compareKeys')}</p>
         {offer.cell}
       </>
     )

@@ -53,6 +53,8 @@ test.each([
 test.each([
   ['1,000', 2, true],
   ['12,000', 0, true],
+  ['2,450', 2, true],
+  ['2,999', 0, true],
   ['0.125', 2, false],
   ['12.345', 2, false],
   ['500.5', 0, false],
@@ -60,4 +62,14 @@ test.each([
   const reasons: string[] = []
   Array.from(input).reduce((old, key) => amountText(old, old + key, decimals, (told) => reasons.push(told)), '')
   expect(reasons.length > 0).toBe(isTold)
+})
+
+test.each([
+  ['100', '00', '200'],
+  ['105', '05', '205'],
+  ['100.25', '00.25', '300.25'],
+  ['5', '05', '0.5'],
+])('%s, corrected by way of %s, becomes %s', (before, between, after) => {
+  expect(amountText(amountText(before, between, 8), after, 8)).toBe(after)
+  expect(amountText(before, between, 8)).toBe(between)
 })

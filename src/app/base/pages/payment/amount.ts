@@ -26,18 +26,16 @@ export const plainDigits = (text: string): string =>
 /** "1,000" is a thousand in one country and one in the next. A typed comma has become a point before its digits come. */
 const mayBeGrouped = (text: string) => /^[1-9]\d{0,2},\d{3}$|[.,]\d+[.,]|\d[\s']\d/.test(text)
 
-/** With plain digits, commas and points, from whatever keyboard. */
 const plainNumber = (text: string): string =>
   plainDigits(text)
     .replace(/[，、\u060c]/g, ',')
     .replace(/[。．｡\u066b]/g, '.')
-const withPoint = (plain: string): string =>
-  plain
-    .replace(',', '.')
-    .replace(/^0+(?=[^.])/, '')
-    .replace(/^\./, '0.')
-/** How a field writes what is typed, if it takes it. */
-export const numberIn = (typed: string): string => withPoint(plainNumber(typed))
+
+/** How a field writes a number that is typed, on whatever keyboard. */
+export const numberIn = (typed: string): string => plainNumber(typed).replace(',', '.').replace(/^\./, '0.')
+
+/** As "2.", once somebody has typed "2,": more digits than fit behind it are thousands. */
+let afterComma = ''
 
 /**
  * What a number field holds after typing or pasting: the old text when the new one is no number of that many decimals.
@@ -49,11 +47,15 @@ export function amountText(old: string, typed: string, decimals: number, tell?: 
     tell?.(_t('common.ambiguousNumber'))
     return old
   }
-  const text = withPoint(plain)
+  const number = numberIn(typed)
+  if (/^[1-9]\d{0,2}[.,]$/.test(plain)) afterComma = plain.endsWith(',') ? number : ''
+  // Whoever corrects the first digit of 100 still needs the zeros behind it
+  const text = number.startsWith(old) ? number.replace(/^0+(?=[^.])/, '') : number
   const [, fraction = ''] = text.split('.')
   if (!isDecimalText(text)) return old
   if (fraction.length <= decimals) return text
-  if (decimals < 3 && /^[1-9]\d{0,2}\.0+$/.test(text)) tell?.(_t('common.ambiguousNumber')) // 1,000 dollars would be 1
+  const isGrouped = /^[1-9]\d{0,2}\.0+$/.test(text) || (afterComma !== '' && text.startsWith(afterComma))
+  if (decimals < 3 && isGrouped) tell?.(_t('common.ambiguousNumber')) // 1,000 dollars would be 1
   return old
 }
 

@@ -84,7 +84,7 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
           <div className="pair">
             <span className="fit hero" style={{ '--chars': Math.max(6, inputAmount.length) } as object}>
               <NumberInput
-                value={inputAmount}
+                value={inputAmount === '0' ? '' : inputAmount} // a digit typed before the zero would count tenfold
                 placeholder="0"
                 aria-label={_t('qrPaymentReceiptPage.amount')}
                 onChange={(text) => this.onInputAmountChanged(text)}

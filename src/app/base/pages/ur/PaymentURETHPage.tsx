@@ -125,11 +125,11 @@ export class PaymentURETHPage extends PaymentETHPage {
   }
   private whatGetsSigned(): string {
     const { allowance } = this
-    const amount = formatAmount(this.state.inputAmount, this.Token.Symbol)
-    const request = allowance
-      ? `${this.allowanceText(allowance)}\n${allowance.spender}`
-      : _t('qrURPage.signsRequest').replace('{}', () => amount)
-    return `${request}\n${_t('sendTxPage.maxFee')}: ${this.feeText()}`
+    const { inputAmount } = this.state
+    const amount = formatAmount(inputAmount, this.Token.Symbol)
+    const lines = allowance ? [this.allowanceText(allowance), allowance.spender] : []
+    if (!allowance || Number(inputAmount) > 0) lines.push(_t('qrURPage.signsRequest').replace('{}', () => amount))
+    return [...lines, `${_t('sendTxPage.maxFee')}: ${this.feeText()}`].join('\n')
   }
   private allowanceText({ what }: Allowance): string {
     return _t('qrURPage.allows').replace('{}', () => what)
