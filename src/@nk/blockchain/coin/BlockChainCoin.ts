@@ -705,10 +705,18 @@ export class BlockChainCoin<
   /** Takes the rows of a list reply: a known one updates its transaction, a new one joins the history, rubbish is left out. */
   protected mergeTransactionList(rows: readonly Source[]): T[] {
     let questions = 0
+    // It pays two wallets of the phone, which share its record, and lists tell each only of its own part. A server that lies
+    // may list many, and be silent about each
+    const askForBoth = (payment: T) => {
+      if (questions++ < 3)
+        payment.updateTransactionInfo().catch((error: unknown) => console.log('a shared payment: ', error))
+    }
     for (const row of soundHistory(rows)) {
       const known = this.transactionInSaveList(row)
       if (known) {
         known.takeListed(row)
+        const isAnothers = !known.isLocalSendTx && !Tools.isSameAddress(known.ToAddress, String(row.ToAddress))
+        if (isAnothers && known.OutputCrystals?.length === 0) askForBoth(known)
         continue
       }
       const transaction = this.newTransaction(datedRow(row))
@@ -717,11 +725,7 @@ export class BlockChainCoin<
       const sent = this.sentFromPhone(transaction, stored)
       if (sent) sent.takeListed(row)
       else transaction.saveToDataBase()
-      // It pays two wallets of the phone, which share its record, and lists tell each only of its own part. A server that lies
-      // may list many, and be silent about each
-      const isShared = !sent && stored && !Tools.isSameAddress(stored.ToAddress, transaction.ToAddress)
-      if (isShared && questions++ < 3)
-        transaction.updateTransactionInfo().catch((error: unknown) => console.log('a shared payment: ', error))
+      if (!sent && stored && !Tools.isSameAddress(stored.ToAddress, transaction.ToAddress)) askForBoth(transaction)
       this.Transactions.push(sent ?? transaction)
       // Of a wallet that has just been deleted: its records are on their way out
       if (sent?.DBKey && !sent.BelongToWallet) this.takeOver(sent.DBKey)

@@ -202,29 +202,37 @@ export class RequestMultiSigBTCSignPage extends RequestSignPage<TransactionMulti
     super.componentDidMount()
     void this.compareUTXO()
   }
-  /** Another payment from the address may have spent an input meanwhile. */
-  async compareUTXO(): Promise<void> {
+  /** The page may have stood open while a partner sent another payment. At a higher fee, this one would take its place. */
+  override async confirmButtonClicked(): Promise<void> {
+    this.props.Trans.Coin!.expectNewBalance()
+    if (await this.compareUTXO()) await super.confirmButtonClicked()
+  }
+  /** Another payment from the address may have spent an input meanwhile. Says whether this one can still be sent. */
+  async compareUTXO(): Promise<boolean> {
     const { Trans } = this.props
     let hasLostInput: boolean
     try {
       const asked = Trans.Coin!.getBalance().then(() => Trans.hasLostInput())
       hasLostInput = await this.waitFor(asked, { busy: _t('coinPage.updateInfo') })
     } catch (error) {
-      return console.log('compareUTXO error: ', error)
+      console.log('compareUTXO error: ', error)
+      return true
     }
-    if (!this.didMount) return
+    if (!this.didMount) return false
     // The refresh has found that a broadcast without an answer had arrived
-    if (!Trans.Coin!.UnTransactions.includes(Trans))
-      return this.showAlert(_t('sendTxPage.sendSuccess'), _t('sendTxPage.duplicateSendTx'), {
+    const hasArrived = !Trans.Coin!.UnTransactions.includes(Trans)
+    if (hasArrived)
+      this.showAlert(_t('sendTxPage.sendSuccess'), _t('sendTxPage.duplicateSendTx'), {
         text: _t('common.ok'),
         onPress: () => this.deleteCacheTx(),
       })
-    if (!hasLostInput) return
-    this.showAlert(_t('requestSignPage.notCreationTx'), _t('requestSignPage.utxoChange'), {
-      text: _t('requestSignPage.confirm'),
-      style: 'destructive',
-      onPress: () => this.deleteCacheTx(),
-    })
+    else if (hasLostInput)
+      this.showAlert(_t('requestSignPage.notCreationTx'), _t('requestSignPage.utxoChange'), {
+        text: _t('requestSignPage.confirm'),
+        style: 'destructive',
+        onPress: () => this.deleteCacheTx(),
+      })
+    return !hasArrived && !hasLostInput
   }
 
   protected signerNames(): string[] {
