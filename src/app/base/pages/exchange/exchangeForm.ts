@@ -153,11 +153,12 @@ export class ExchangeForm {
     const [old, info] =
       side === 'payment' ? [this.inputPaymentValue, FromTokenInfo] : [this.inputProvideValue, ToTokenInfo]
     const decimals = Math.min(MOST_DECIMALS[side], (iOS ? info?.Decimal : undefined) ?? Infinity)
-    // A worked-out amount may have more decimals than can be typed: deleting one takes them all
-    const isShortened = typed.length < old.length && old.startsWith(typed) && typed.includes('.')
+    // A worked-out amount may have more decimals than can be typed: whoever corrects it would be refused
+    const isLong = (old.split('.')[1]?.length ?? 0) > decimals
+    const isCorrected = isLong && !typed.startsWith(old) && typed.includes('.')
     const text = amountText(
       old,
-      isShortened ? typed.slice(0, typed.indexOf('.') + 1 + decimals) : typed,
+      isCorrected ? typed.slice(0, typed.indexOf('.') + 1 + decimals) : typed,
       decimals,
       tell,
     )
