@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
+import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import { send } from '../send'
 import { restarted } from './accountCoins'
 import { friend, home, keyOf, openBitcoin } from './bitcoin'
@@ -43,7 +44,10 @@ it('a payment that a server has passed on is kept, though the node refuses to ta
   expect(btc.Transactions).toContain(payment)
 })
 
-it('two wallets that one transaction pays show each its own part, also after a restart', async () => {
+it.each([
+  ['at once', false],
+  ['at the next refresh, if the server didn’t tell them', true],
+])('two wallets that one transaction pays show each its own part, also after a restart: %s', async (_, isLost) => {
   const { server, wallet, btc } = await openBitcoin()
   await server.pay(home, 90_000n)
   await server.mine()
@@ -56,9 +60,13 @@ it('two wallets that one transaction pays show each its own part, also after a r
   for (let blocks = 0; blocks < 7; blocks++) await server.mine()
   const coins = Object.keys(parts).map((Address) => new BitcoinBTC({ Address, WalletID: wallet.WalletID }))
   for (const coin of coins) coin.saveToDataBase()
+  const details = vi.spyOn(TransactionBTC.prototype, 'updateTransactionInfo')
+  if (isLost) details.mockRejectedValueOnce(new Error('no answer'))
   for (const coin of coins) await coin.getTransactionList()
+  if (isLost) await restarted(coins[0]!).getTransactionList(true)
   await vi.waitFor(() => {
     const shown = coins.map((coin) => restarted(coin).Transactions[0]!.AmountString().sat)
     expect(shown).toEqual(Object.values(parts))
   })
+  details.mockRestore()
 })
