@@ -1,5 +1,5 @@
 import { encodeQR } from 'qr'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { QRScanMgr } from '@core/globals'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { openApp } from '../app'
@@ -65,6 +65,29 @@ test('an amount can be corrected in its middle, and typed by a Japanese keyboard
   await browser.send('Input.insertText', { text: '１２。５' })
   expect(await amount.inputValue()).toBe('12.5')
 })
+
+test('money that came while the phone was put away shows when it is taken out again', async () => {
+  const evm = evmServer()
+  onTestFinished(evm.close)
+  const app = await openApp({ servers: { '/api/eth/v2': evm.handle } })
+  const { page } = app
+  await recoverWallet(app)
+  await page.getByRole('button', { name: 'ETH Ethereum' }).click()
+  const label = await page.getByRole('button', { name: 'Copy the address' }).getAttribute('aria-label')
+  const show = (state: string) =>
+    page.evaluate((visibilityState) => {
+      const now = Date.now()
+      if (visibilityState === 'visible') Date.now = () => now + 3_600_000
+      Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, state)
+  await page.waitForTimeout(13_000) // the page looks again for a while after it was opened
+  await show('hidden')
+  await evm.pay(label!.split(' ').at(-1)! as `0x${string}`, { coin: '7' })
+  await show('visible')
+  await page.getByText('+7 ETH').waitFor()
+  await page.locator('.hero', { hasText: '7.00' }).last().waitFor()
+}, 60_000)
 
 test('a saved picture of any such code fills in a payment, and later confirms its receiver', async () => {
   const evm = evmServer({ faucet: true })

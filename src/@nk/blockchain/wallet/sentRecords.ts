@@ -54,9 +54,13 @@ export async function refreshSentRecords(records: readonly SentRecord[]): Promis
  * waits for its block, the mark is what warns of paying twice and lets the user send it again.
  */
 export function forgetSentRecords(records: readonly SentRecord[]): SentRecord[] {
-  return records.filter(({ transaction, twins }) => {
-    if (transaction.isWaiting || !transaction.updatePureProperty({ isLocalSendTx: false })) return true
+  return records.filter(({ coin, transaction, twins }) => {
+    if (transaction.isWaiting) return true
+    // As somebody else's it would hold its coins for good
+    const isNothing = transaction.isExpired && !!transaction.InputCrystals
+    if (!isNothing && !transaction.updatePureProperty({ isLocalSendTx: false })) return true
     for (const one of [transaction, ...twins]) one.isLocalSendTx = false
+    if (isNothing) coin.takeBackTransaction(transaction)
     return false
   })
 }

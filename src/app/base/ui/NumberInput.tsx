@@ -1,16 +1,19 @@
 import { Input, type InputProps, type InputRef } from 'antd-mobile'
 import { useState, type Ref } from 'react'
-import { numberIn } from '../pages/payment/amount'
+import { numberIn, withoutZeros } from '../pages/payment/amount'
 
 /** Whoever corrects a number in its middle goes on there, though the form has put its text right. */
 function keepCaret(typed: string): void {
   const field = document.activeElement
   if (!(field instanceof HTMLInputElement)) return
-  const behind = typed.length - (field.selectionEnd ?? typed.length)
+  const caret = field.selectionEnd ?? typed.length
+  const before = numberIn(typed.slice(0, caret))
   queueMicrotask(() => {
-    if (field.value === typed) return
-    const caret = Math.max(0, field.value.length - behind)
-    field.setSelectionRange(caret, caret)
+    const { value } = field
+    if (value === typed) return
+    // A refused or dropped digit may have stood before it; the end of a long number may be gone
+    const now = value.startsWith(before) ? before.length : Math.max(0, value.length - typed.length + caret)
+    field.setSelectionRange(now, now)
   })
 }
 
@@ -18,8 +21,9 @@ function keepCaret(typed: string): void {
 export function useNumberTyping(value: string, onType: ((text: string) => void) | undefined) {
   // A Japanese or Chinese keyboard doubles its digits where the field changes before it has finished them
   const [unfinished, setUnfinished] = useState<string | null>(null)
+  const isSame = unfinished !== null && withoutZeros(numberIn(unfinished)) === withoutZeros(value)
   return {
-    value: unfinished !== null && numberIn(unfinished) === value ? unfinished : value,
+    value: isSame ? unfinished : value,
     onChange(text: string): void {
       setUnfinished((before) => (before === null ? null : text))
       onType?.(text)

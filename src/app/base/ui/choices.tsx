@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { useRef, type ReactNode } from 'react'
 import './choices.css'
 
 // The browser's own controls: keys, screen readers and forced colours work with them, which the kit's know nothing of
@@ -40,9 +40,12 @@ interface SliderProps {
 }
 
 export function Slider({ label, text, min = 0, onChange, ...rest }: SliderProps) {
+  const before = useRef(rest.value)
   return (
     <input
       {...rest}
+      onPointerDown={() => (before.current = rest.value)}
+      onPointerCancel={() => onChange(before.current)} // the finger only scrolls the page
       type="range"
       className="slider"
       aria-label={label}

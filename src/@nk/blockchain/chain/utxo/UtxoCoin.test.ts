@@ -3,6 +3,7 @@ import { listen, type Server } from '../../../../../dev/servers'
 import { AppConfig, AppSetting, install, RedEvave, StoreMgr } from '@core/globals'
 import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
+import { forgetSentRecords } from '../../wallet/sentRecords'
 import { BitcoinBTC } from '../bitcoin/coin/BitcoinBTC'
 import { OmniToken } from '../bitcoin/coin/OmniToken'
 import { TransactionBTC } from './TransactionBTC'
@@ -67,6 +68,19 @@ describe('Unspent outputs', () => {
     }
     expect([await spendableAt(105), await spendableAt(106)]).toEqual(['20000', '50000'])
     delete answers['/transactionlist2']
+  })
+
+  it('are not held for a failed payment that the user has taken off the list of sent ones', async () => {
+    await refresh('50000', output('a', 20000), output('b', 30000))
+    const transaction = await coin.createNewTransaction([{ address: friend, value: 40000 }], 1)
+    Object.assign(transaction, { Hash: 'e', isLocalSendTx: true, ReceiptStatus: 0 })
+    transaction.saveToDataBase()
+    coin.unshiftIntoTransactions(transaction)
+    coin.hadSendTransaction(transaction)
+    transaction['expire']() // another phone has spent one of its outputs
+    expect(forgetSentRecords([{ key: '', wallet: coin.BelongToWallet!, coin, transaction, twins: [] }])).toEqual([])
+    // In the history it would stand as somebody else's, which holds its outputs
+    expect(coin.Transactions.filter((one) => coin.isHolding(one))).toEqual([])
   })
 
   it('leave out tiny ones where the user wants it, in the balance too', async () => {

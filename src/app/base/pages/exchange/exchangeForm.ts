@@ -6,7 +6,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDExchanger } from '@function_module/exchange'
 import type { AssetInfo } from '@function_module/exchange/assets'
 import { formatAmount } from '../../ui/figures'
-import { amountText } from '../payment/amount'
+import { amountText, isDecimalText } from '../payment/amount'
 import { perMille } from '../transaction/exchangeOrder'
 import { PaymentTxCell } from './PaymentTxCell'
 
@@ -155,7 +155,7 @@ export class ExchangeForm {
     const decimals = Math.min(MOST_DECIMALS[side], (iOS ? info?.Decimal : undefined) ?? Infinity)
     // A worked-out amount may have more decimals than can be typed: whoever corrects it would be refused
     const isLong = (old.split('.')[1]?.length ?? 0) > decimals
-    const isCorrected = isLong && !typed.startsWith(old) && typed.includes('.')
+    const isCorrected = isLong && !typed.startsWith(old) && typed.includes('.') && isDecimalText(typed)
     const text = amountText(
       old,
       isCorrected ? typed.slice(0, typed.indexOf('.') + 1 + decimals) : typed,

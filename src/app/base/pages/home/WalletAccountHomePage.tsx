@@ -157,11 +157,11 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     )
   }
 
-  /** Unless the wallet's pages lie over it, which ask themselves. */
   override _handleAppStateChange(state: AppState): void {
     const { Account } = this
     // Money may have come meanwhile
-    if (state === 'active' && UIMgr.currentScene === 'tabAssessmentHome') void this.updateWalletMessage()
+    const isInFront = /^(tabAssessmentHome|TokenHomePage)/.test(UIMgr.currentScene ?? '') // a coin's page leads back here
+    if (state === 'active' && isInFront) void this.updateWalletMessage()
     if (state === 'background' && Account?.PinCode && lockedInFront() !== Account) this._dealReCheckPinCode(Account)
   }
 

@@ -66,6 +66,7 @@ function lift(card: HTMLElement, row: HTMLElement, startY: number) {
 export function followDrag(card: HTMLElement, onMoved: (from: number, to: number) => void): () => void {
   let press: { readonly x: number; readonly y: number; readonly timer: number } | null = null
   let drag: ReturnType<typeof lift> | null = null
+  let hasMoved = false
   const stop = () => {
     clearTimeout(press?.timer)
     const places = drag?.drop()
@@ -75,6 +76,7 @@ export function followDrag(card: HTMLElement, onMoved: (from: number, to: number
 
   const onStart = (event: Press) => {
     stop() // also at a second finger
+    hasMoved = false
     const point = pointOf(event)
     const row = event.target instanceof Element && event.target.closest<HTMLElement>('.movable')
     if (!point || !row || ('touches' in event ? event.touches.length > 1 : event.button !== 0)) return
@@ -84,14 +86,16 @@ export function followDrag(card: HTMLElement, onMoved: (from: number, to: number
   const onMove = (event: Press) => {
     const point = pointOf(event)
     if (!press || !point) return
-    if (!drag) return void (Math.hypot(point.clientX - press.x, point.clientY - press.y) > TOLERANCE && stop())
+    const isAway = Math.hypot(point.clientX - press.x, point.clientY - press.y) > TOLERANCE
+    if (!drag) return void (isAway && stop())
+    hasMoved ||= isAway
     if (event.cancelable) event.preventDefault()
     event.stopPropagation() // else the list around it would take the drag for a pull
     drag.to(point.clientY)
   }
   const onEnd = (event: Press) => {
     const places = stop()
-    if (!places) return
+    if (!places || !hasMoved) return // some hold their finger down for every tap
     if (event.cancelable) event.preventDefault()
     // The click that ends a drag opens nothing
     addEventListener('click', (click) => click.stopPropagation(), { capture: true, signal: AbortSignal.timeout(50) })

@@ -27,6 +27,9 @@ import { heedSigned } from './heedSigned'
 import { TransferFacts } from './TransferFacts'
 import './multisigKeys.css'
 
+/** Milliseconds. The last look will tell of what nobody could say here. */
+const CHECK_LIMIT = 15_000
+
 function requestOf({ Coin, ToAddress: to, Amount: amount, hashUnSignPairs: toSign }: PendingPayment): SignedRequest {
   const endures = typeof toSign !== 'string'
   const bytes = endures ? toSign.map(({ hash }) => hash).join() : toSign
@@ -213,7 +216,7 @@ export class RequestMultiSigBTCSignPage extends RequestSignPage<TransactionMulti
     let hasLostInput: boolean
     try {
       const asked = Trans.Coin!.getBalance().then(() => Trans.hasLostInput())
-      hasLostInput = await this.waitFor(asked, { busy: _t('coinPage.updateInfo') })
+      hasLostInput = await this.waitFor(asked, { busy: _t('coinPage.updateInfo'), limit: CHECK_LIMIT })
     } catch (error) {
       console.log('compareUTXO error: ', error)
       return true

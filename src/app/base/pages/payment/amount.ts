@@ -32,7 +32,10 @@ const plainNumber = (text: string): string =>
     .replace(/[。．｡\u066b]/g, '.')
 
 /** How a field writes a number that is typed, on whatever keyboard. */
-export const numberIn = (typed: string): string => plainNumber(typed).replace(',', '.').replace(/^\./, '0.')
+export const numberIn = (typed: string): string => plainNumber(typed).replace(',', '.').replace(/^\.$/, '0.')
+
+/** 05 as 5. */
+export const withoutZeros = (number: string): string => number.replace(/^0+(?=[^.])/, '')
 
 /** As "2.", once somebody has typed "2,": more digits than fit behind it are thousands. */
 let afterComma = ''
@@ -50,7 +53,7 @@ export function amountText(old: string, typed: string, decimals: number, tell?: 
   const number = numberIn(typed)
   if (/^[1-9]\d{0,2}[.,]$/.test(plain)) afterComma = plain.endsWith(',') ? number : ''
   // Whoever corrects the first digit of 100 still needs the zeros behind it
-  const text = number.startsWith(old) ? number.replace(/^0+(?=[^.])/, '') : number
+  const text = number.startsWith(old) ? withoutZeros(number) : number
   const [, fraction = ''] = text.split('.')
   if (!isDecimalText(text)) return old
   if (fraction.length <= decimals) return text

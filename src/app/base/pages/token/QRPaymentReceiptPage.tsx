@@ -56,6 +56,14 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
     const token = this.props.wallet?.LastQRPaymentToken
     if (token) this.setState({ token, QRCodeText: receiptText('0', token) }, () => void this.checkDecimals(token))
     else if (this.props.wallet) this.runDelay(() => UIMgr.pop(), 500)
+    this.keepPrice()
+  }
+  /** A shop may leave its code standing for days. */
+  private keepPrice(): void {
+    this.runDelay(() => {
+      void this.renewPrice()
+      this.keepPrice()
+    }, PRICE_AGE)
   }
 
   override renderNavigationTitle(): ReactNode {
@@ -84,7 +92,7 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
           <div className="pair">
             <span className="fit hero" style={{ '--chars': Math.max(6, inputAmount.length) } as object}>
               <NumberInput
-                value={inputAmount === '0' ? '' : inputAmount} // a digit typed before the zero would count tenfold
+                value={inputAmount}
                 placeholder="0"
                 aria-label={_t('qrPaymentReceiptPage.amount')}
                 onChange={(text) => this.onInputAmountChanged(text)}
@@ -147,11 +155,11 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
     this.setState({ price, QRCodeText: receiptText(convertAmount(inputAmount, token, currency, price), token) })
   }
 
-  /** A change of coin or unit begins anew. */
+  /** A change of coin or unit begins anew, with an empty field: a digit typed before a zero would count tenfold. */
   private begin(token: BlockChainCoin, currency: AmountUnit = 'coin', price = 0): void {
     this.dismissPrompt()
     this.pricedAt = Date.now()
-    this.setState({ token, currency, price, inputAmount: '0', QRCodeText: receiptText('0', token) })
+    this.setState({ token, currency, price, inputAmount: '', QRCodeText: receiptText('0', token) })
   }
   /** With wrong ones the code would ask for a thousandth. */
   private async checkDecimals(token: BlockChainCoin): Promise<void> {

@@ -20,6 +20,7 @@ import type { KeyNode } from '@nk/blockchain/chain/keys'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { ActionLocker } from '../../ui/ActionLocker'
+import type { AppState } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { Amount, CoinIcon, contractOfUnknown, shortAddress } from '../../ui/figures'
 import { painted } from '../../ui/frames'
@@ -75,6 +76,10 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
     )
     this.addEvent(APP_EVENT.multiKeyCoinSymbolChange, () => this.refreshPage())
     if (this.props.scrollToNftList) this.followSentNft()
+  }
+  /** Money may have come meanwhile. */
+  override _handleAppStateChange(state: AppState): void {
+    if (state === 'active') this.runInCurrentScene(() => this.txList.current?.patch_refreshListView())
   }
   /** Its transfer is no row of this coin's history, so nothing else notices its block. */
   private followSentNft(): void {

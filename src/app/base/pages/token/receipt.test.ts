@@ -88,6 +88,23 @@ test('a page that has stood open since yesterday asks at the price of today', as
   await vi.waitFor(() => expect(read(page.state.QRCodeText)).toMatchObject({ tx }))
 })
 
+test('a code that is left standing follows the price', async () => {
+  await priceBy(market)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const page = filled(new QRPaymentReceiptPage({} as never), {
+    token: eth,
+    currency: 'USD',
+    price: 1600,
+    inputAmount: '320',
+  })
+  page.componentDidMount()
+  vi.advanceTimersByTime(60_000)
+  vi.useRealTimers()
+  const tx = { Amount: '100000000000000000' }
+  await vi.waitFor(() => expect(read(page.state.QRCodeText)).toMatchObject({ tx }))
+})
+
 test('a request for SOL counts in lamports, whatever the coin’s record says of its decimals', () => {
   const sol = createCoinWithInfo({
     Name: BlockchainDef.COIN_NAME.SOL,

@@ -21,6 +21,9 @@ interface State {
   mnemonicLanguage: MnemonicLanguage
 }
 
+const LANGUAGES: readonly MnemonicLanguage[] = ['en', 'cn', 'ja']
+const LONGEST_NOTE = 100
+
 /** Also those of a numbered list. Chinese has no blanks, and each sign is a word. */
 const wordsOf = (text: string) =>
   normalizeMnemonic(text.replace(/[\p{N}\p{P}\p{S}\p{Cf}]+/gu, ' ').replace(/\p{Script=Han}/gu, '$& '))
@@ -31,6 +34,13 @@ function inOrderOfNumbers(text: string): string {
   const words = new Map(Array.from(numbered, ([, n, word]) => [Number(n), word]))
   const inOrder = Array.from({ length: WORDS }, (_, i) => words.get(i + 1))
   return words.size === WORDS && !inOrder.includes(undefined) ? inOrder.join(' ') : text
+}
+
+/** A note may have a title above the words, and more below. Of several runs that fit, none is sure to be the right one. */
+function mnemonicIn(words: readonly string[]): string | undefined {
+  const runs = words.slice(0, LONGEST_NOTE).map((_, i) => words.slice(i, i + WORDS).join(' '))
+  const fitting = runs.filter((run) => HDWallet.languageOfMnemonic(run) !== null)
+  return fitting.length === 1 ? fitting[0] : undefined
 }
 
 const unknownIn = (text: string, language: MnemonicLanguage): string[] =>
@@ -64,7 +74,7 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
 
   override renderPage() {
     const { inputMnemonic, mnemonicLanguage } = this.state
-    const language = this.language ?? mnemonicLanguage
+    const language = this.language ?? this.likeliest
     return (
       <>
         <p className="card info">{_t('recoverWalletPage.inputBackupMnemonic')}</p>
@@ -72,7 +82,7 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
           {inputMnemonic.length === WORDS && inputMnemonic.map((word, i) => this.renderCell(word, i, language))}
         </div>
         <LanguageChoice
-          languages={['en', 'cn', 'ja']}
+          languages={LANGUAGES}
           selected={mnemonicLanguage}
           onSelect={(chosen) => this.setState({ mnemonicLanguage: chosen })}
         />
@@ -131,7 +141,8 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
 
   /** Fills all fields with twelve words. If they don't belong together, only when they came at once from the user. */
   private take(text: string, isPasted = false): boolean {
-    const words = wordsOf(inOrderOfNumbers(text))
+    const all = wordsOf(inOrderOfNumbers(text))
+    const words = (all.split(' ').length > WORDS && mnemonicIn(all.split(' '))) || all
     const inputMnemonic = words.split(' ')
     if (inputMnemonic.length !== WORDS) return false
     if (this.takeMnemonic(words)) return true
@@ -163,6 +174,12 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
   private get language(): MnemonicLanguage | null {
     return HDWallet.languageOfMnemonic(this.str)
   }
+  /** Of words that don't fit together yet. */
+  private get likeliest(): MnemonicLanguage {
+    const unknown = (language: MnemonicLanguage) => unknownIn(this.str, language).length
+    const { mnemonicLanguage } = this.state
+    return LANGUAGES.reduce((best, one) => (unknown(one) < unknown(best) ? one : best), mnemonicLanguage)
+  }
   isInputMnemonicValid(): boolean {
     return this.language !== null
   }
@@ -171,7 +188,7 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
   private whatIsWrong(): string | null {
     const { str } = this
     if (str.split(' ').length !== WORDS) return null
-    const unknown = unknownIn(str, this.state.mnemonicLanguage)
+    const unknown = unknownIn(str, this.likeliest)
     if (unknown.length > 0) return _t('recoverWalletPage.unknownWords').replace('{}', () => unknown.join(', '))
     return `${_t('recoverWalletPage.invalidMnemonic')}\n${_t('recoverWalletPage.invalidMnemonicMsg')}`
   }
