@@ -200,7 +200,8 @@ export function exchangeServer(chains: Chains, { blockTime = 0 } = {}) {
   }
   async function watchPayout(order: Order) {
     const payout = await order.offer.to.look(order.payout!)
-    if (!payout && (await isClaimGone(order))) {
+    // It may have got its block between the two questions
+    if (!payout && (await isClaimGone(order)) && !(await order.offer.to.look(order.payout!))) {
       Object.assign(order, { payout: undefined, mintIndex: undefined })
       return move(order, STATUS.permitted)
     }

@@ -16,6 +16,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { filled } from '../../../../../test/filled'
 import { everyChain, openWorld } from '../../../../../test/world'
 import { type Callback, RefusedError, UncertainError } from '@nk/blockchain/model'
+import { UIMgr } from '../../ui/navigation'
 import { SendRC721Page } from '../nft/send'
 import { PaymentAPTPage, PaymentDOTPage, PaymentSOLPage, PaymentXMRPage, PaymentXRPPage } from './accountChains'
 import { isFarAboveAnyServer } from './heedFee'
@@ -419,6 +420,7 @@ test('one that waited may get its block while the fee is asked: a TRON token is 
   install({ Alert: vi.fn() })
   const form = filled(new PaymentTRXPage({ token } as never), { inputAddress: other, inputAmount: '5' })
   Object.assign(form, { pause: async () => {}, isValidateAddress: () => true })
+  vi.spyOn(form, '_pageSceneKey', 'get').mockReturnValue(UIMgr.currentScene)
   await form['goOn']()
   await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[0]).toBe('More than you have'))
   expect(made).not.toHaveBeenCalled()
@@ -802,6 +804,7 @@ test('however slow the server is, a token doesn’t go behind a payment that tak
     inputAmount: '50',
     selectFeeRate: 3,
   })
+  vi.spyOn(form, '_pageSceneKey', 'get').mockReturnValue(UIMgr.currentScene)
   void form['goOn']()
   // A busy machine may take a while before the question that takes so long is asked
   await vi.waitFor(async () => {

@@ -114,7 +114,8 @@ export abstract class PaymentPage<
     if (isReady) await awaitRenewal(this, this.renew(), this.Token)
     await this.settled()
     this.isRenewing = false
-    if (isReady && this.isNextEnabled()) this.onNextButtonClicked() // else the form says by now what is missing
+    // Else the form says by now what is missing. After quick taps the last look may be in front
+    if (isReady && this.isNextEnabled()) this.runInCurrentScene(() => this.onNextButtonClicked())
   }
   private isRenewing = false
   /** Right after the start of the app. False when the user has read why the phone can't tell what was paid before. */

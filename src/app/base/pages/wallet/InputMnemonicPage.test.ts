@@ -22,6 +22,10 @@ test.each([
   expect(paste(note).state.inputMnemonic.join(' ')).toBe(words)
 })
 
+test('no part of a longer phrase is taken', () => {
+  expect(paste(`${words} letter advice cage`).isInputMnemonicValid()).toBe(false)
+})
+
 test('a slip in Japanese words names that one alone', () => {
   const japanese = 'あいこくしん '.repeat(11).trim().split(' ')
   const page = paste([...japanese, 'あいこくしm'].join(' '))

@@ -23,6 +23,8 @@ interface State {
 
 const LANGUAGES: readonly MnemonicLanguage[] = ['en', 'cn', 'ja']
 const LONGEST_NOTE = 100
+/** Words such as "wallet" are on the list. The next longer phrases have 15. */
+const MOST_IN_TITLE = 2
 
 /** Also those of a numbered list. Chinese has no blanks, and each sign is a word. */
 const wordsOf = (text: string) =>
@@ -36,11 +38,17 @@ function inOrderOfNumbers(text: string): string {
   return words.size === WORDS && !inOrder.includes(undefined) ? inOrder.join(' ') : text
 }
 
-/** A note may have a title above the words, and more below. Of several runs that fit, none is sure to be the right one. */
+/**
+ * A note may have a title above the words, and more below. A longer phrase of another wallet, or a Chinese message, may hold
+ * a run that fits by chance.
+ */
 function mnemonicIn(words: readonly string[]): string | undefined {
   const runs = words.slice(0, LONGEST_NOTE).map((_, i) => words.slice(i, i + WORDS).join(' '))
-  const fitting = runs.filter((run) => HDWallet.languageOfMnemonic(run) !== null)
-  return fitting.length === 1 ? fitting[0] : undefined
+  const [run, another] = runs.filter((one) => HDWallet.languageOfMnemonic(one) !== null)
+  if (!run || another) return undefined
+  const language = HDWallet.languageOfMnemonic(run)!
+  const known = words.filter((word) => HDWallet.isValidMnemonicWord(word, language)).length
+  return language !== 'cn' && known <= WORDS + MOST_IN_TITLE ? run : undefined
 }
 
 const unknownIn = (text: string, language: MnemonicLanguage): string[] =>
