@@ -76,7 +76,8 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
     this.didMount = true
     this.hasClosed = false
     AppLanguage.addRefreshFunc({ page: this.PageIndex, refreshFunc: () => this.setLanguageSetting() })
-    document.addEventListener('visibilitychange', this.onVisibilityChange)
+    document.addEventListener('visibilitychange', this.watch)
+    this.subscriptions.add({ remove: UIMgr.subscribe(this.watch) })
   }
 
   override componentWillUnmount(): void {
@@ -85,7 +86,7 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
     this.clearAllTimer()
     this.clearAllEvent()
     AppLanguage.removeRefreshFunc(this.PageIndex)
-    document.removeEventListener('visibilitychange', this.onVisibilityChange)
+    document.removeEventListener('visibilitychange', this.watch)
   }
 
   override render(): ReactNode {
@@ -104,8 +105,16 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
     this.refreshPage()
   }
   _handleAppStateChange(_state: AppState): void {}
-  private onVisibilityChange = () =>
-    this._handleAppStateChange(document.visibilityState === 'visible' ? 'active' : 'background')
+  /** The user sees the page again: the phone was taken out, or what lay over the page has closed. */
+  protected onFront(): void {}
+  private isInFront = true
+  private watch = (event?: Event) => {
+    const isVisible = document.visibilityState === 'visible'
+    if (event) this._handleAppStateChange(isVisible ? 'active' : 'background')
+    const isInFront = isVisible && UIMgr.currentScene === this._pageSceneKey
+    if (isInFront && !this.isInFront) this.onFront()
+    this.isInFront = isInFront
+  }
 
   // Delays and events end with the page
 

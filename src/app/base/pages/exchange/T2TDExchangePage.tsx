@@ -3,7 +3,7 @@ import { ArrowDownUp, ChevronRight, History } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, Images, RedEvave } from '@core/globals'
-import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
+import { isRecent, PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -17,7 +17,7 @@ import { HIDDEN } from '../home/amounts'
 import { heedRate } from '../payment/heedFee'
 import { heedRefused } from '../payment/heedRefused'
 import { BasePinCodeMgrPage } from '../walletManagement/BasePinCodeMgrPage'
-import { ExchangeForm, exchangeWallets, type Side } from './exchangeForm'
+import { ExchangeForm, exchangeWallets, RATE_LIFE, type Side } from './exchangeForm'
 import { SideCard } from './parts'
 import type { PaymentTxCell } from './PaymentTxCell'
 import { walletTitle } from './WalletChoiceRow'
@@ -176,10 +176,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
   async onExchangeButtonClicked(): Promise<void> {
     if (this.isExchanging) return
     const { form } = this
-    if (form.isExchangeParamsExpire) {
-      const refresh = { text: _t('common.ok'), onPress: () => void this._refreshCurrentInfo() }
-      return this.showAlert(_t('T2TExchange.rateValueExpiryDate'), _t('T2TExchange.rateValueExpiryDateMsg'), refresh)
-    }
+    if (form.isExchangeParamsExpire) return this.alertRateOver()
     if (!form._isExchangeButtonEnable()) return
     if (form._isPaymentTokenIsLockAccount()) return this.alertNotSupported(_t('T2TExchange.NotSupportAccount'))
     if (!(form.CurrentWallet instanceof HDWallet)) return this.alertNotSupported()
@@ -194,7 +191,13 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     this.showAlert(_t('T2TExchange.NotSupport'), reason, { text: 'OK' })
   }
 
+  private alertRateOver(): void {
+    const refresh = { text: _t('common.ok'), onPress: () => void this._refreshCurrentInfo() }
+    this.showAlert(_t('T2TExchange.rateValueExpiryDate'), _t('T2TExchange.rateValueExpiryDateMsg'), refresh)
+  }
+
   private async exchange(wallet: HDWallet): Promise<void> {
+    const tappedAt = Date.now()
     // Taken now: what is signed is what the user saw at the tap, whatever a refresh brings meanwhile
     const { CurrentT2TExchange: exchanger, PaymentTxComponent: cell, payment, inputProvideValue: output } = this.form
     if (!exchanger || !cell || !(await this.canPayFee(cell, payment, exchanger))) return
@@ -217,6 +220,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
         answer = await heedRefused(this, Transaction)
       }
       if (!answer || !(await heedRate(this, Transaction))) return
+      if (!isRecent(tappedAt, RATE_LIFE)) return this.alertRateOver() // the questions may have stood open for hours
       await this.waitFor(sign(Transaction), { busy })
       // A refusal may mean that the rate has moved
       const onRefused = () => void this._refreshCurrentInfo('quiet')

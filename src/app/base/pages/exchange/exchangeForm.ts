@@ -10,7 +10,7 @@ import { amountText, isDecimalText } from '../payment/amount'
 import { perMille } from '../transaction/exchangeOrder'
 import { PaymentTxCell } from './PaymentTxCell'
 
-const RATE_LIFE = 5 * 60_000
+export const RATE_LIFE = 5 * 60_000
 const MOST_DECIMALS = { payment: 18, provide: 2 }
 
 export type Side = 'payment' | 'provide'

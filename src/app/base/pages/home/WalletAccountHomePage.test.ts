@@ -58,6 +58,7 @@ async function openHome() {
   const home = filled(new WalletAccountHomePage({}), {})
   vi.stubGlobal('document', new EventTarget())
   for (const name of ['addEventListener', 'removeEventListener']) vi.stubGlobal(name, () => {})
+  vi.spyOn(home, '_pageSceneKey', 'get').mockReturnValue('tabAssessmentHome')
   home.componentDidMount()
   onTestFinished(() => {
     home.componentWillUnmount()

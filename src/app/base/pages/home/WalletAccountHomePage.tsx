@@ -108,7 +108,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     window.removeEventListener('online', this.onOnline)
   }
   /** What could not be asked meanwhile. */
-  private onOnline = () => this._handleAppStateChange('active')
+  private onOnline = () => this.runInCurrentScene(() => this.onFront())
   /** Nothing tells when servers are back. */
   private keepAsking(): void {
     this.runDelay(() => {
@@ -157,11 +157,12 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     )
   }
 
+  /** Money may have come meanwhile. */
+  protected override onFront(): void {
+    void this.updateWalletMessage()
+  }
   override _handleAppStateChange(state: AppState): void {
     const { Account } = this
-    // Money may have come meanwhile
-    const isInFront = /^(tabAssessmentHome|TokenHomePage)/.test(UIMgr.currentScene ?? '') // a coin's page leads back here
-    if (state === 'active' && isInFront) void this.updateWalletMessage()
     if (state === 'background' && Account?.PinCode && lockedInFront() !== Account) this._dealReCheckPinCode(Account)
   }
 

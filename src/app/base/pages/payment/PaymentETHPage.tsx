@@ -129,9 +129,12 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const decimals = Math.min(Math.max(2, 1 - (price.e ?? 0)), WEI_DECIMALS)
     super.initFeeRateSliderConverter(known, price.lt(LOW_PRICE) ? decimals : 0)
   }
+  /** Stands in the price's field and follows the network, until somebody types another one. */
+  private suggestedPrice: string | null = null
   protected gasPrice(): string {
     const { moreOptionSwitchOn, selectGasPrice, selectFeeRate } = this.state
-    const price = BigNumber((moreOptionSwitchOn ? selectGasPrice : String(selectFeeRate)) || 0).dp(WEI_DECIMALS)
+    const isTyped = moreOptionSwitchOn && selectGasPrice !== this.suggestedPrice
+    const price = BigNumber((isTyped ? selectGasPrice : String(selectFeeRate)) || 0).dp(WEI_DECIMALS)
     return price.toFixed(Math.max(2, price.dp() ?? 0))
   }
   protected override get bidsFarAbove(): boolean {
@@ -368,7 +371,9 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   }
 
   private renderGasFields(): ReactNode {
-    const { selectGasPrice, selectGasLimit } = this.state
+    const { selectGasLimit } = this.state
+    const isSuggested = this.state.selectGasPrice === this.suggestedPrice
+    const selectGasPrice = isSuggested ? this.gasPrice() : this.state.selectGasPrice
     return (
       <>
         <NumberField
@@ -469,6 +474,8 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   onShowMoreOptionSwitcherToggle(moreOptionSwitchOn: boolean): void {
     const needsOtherGas = this.hasChosenLimit || !!this.state.customContractData
     if (!moreOptionSwitchOn) this.hasChosenLimit = false
-    this.setState({ moreOptionSwitchOn, selectGasPrice: this.gasPrice() }, () => needsOtherGas && this.estimateCall())
+    this.suggestedPrice = this.gasPrice()
+    const selectGasPrice = this.suggestedPrice
+    this.setState({ moreOptionSwitchOn, selectGasPrice }, () => needsOtherGas && this.estimateCall())
   }
 }

@@ -58,6 +58,9 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
     else if (this.props.wallet) this.runDelay(() => UIMgr.pop(), 500)
     this.keepPrice()
   }
+  protected override onFront(): void {
+    void this.renewPrice()
+  }
   /** A shop may leave its code standing for days. */
   private keepPrice(): void {
     this.runDelay(() => {

@@ -20,7 +20,6 @@ import type { KeyNode } from '@nk/blockchain/chain/keys'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { ActionLocker } from '../../ui/ActionLocker'
-import type { AppState } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { Amount, CoinIcon, contractOfUnknown, shortAddress } from '../../ui/figures'
 import { painted } from '../../ui/frames'
@@ -77,9 +76,13 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
     this.addEvent(APP_EVENT.multiKeyCoinSymbolChange, () => this.refreshPage())
     if (this.props.scrollToNftList) this.followSentNft()
   }
-  /** Money may have come meanwhile. */
-  override _handleAppStateChange(state: AppState): void {
-    if (state === 'active') this.runInCurrentScene(() => this.txList.current?.patch_refreshListView())
+  /** Money may have come meanwhile. Right after a refresh the coin answers from memory, and a line may need a moment to come back. */
+  protected override onFront(): void {
+    const since = Date.now()
+    const look = () => {
+      if ((this.Token.BalanceUpdateTime ?? 0) < since) this.txList.current?.refreshQuietly()
+    }
+    for (const ms of [0, 4000, 12_000]) this.runDelay(() => this.runInCurrentScene(look), ms)
   }
   /** Its transfer is no row of this coin's history, so nothing else notices its block. */
   private followSentNft(): void {

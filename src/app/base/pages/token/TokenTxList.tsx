@@ -24,6 +24,7 @@ export interface TxList {
   /** What the phone has, before anybody is asked. */
   showNewest(): void
   patch_refreshListView(): void
+  refreshQuietly(): void
   scrollToOffset(offset: number): void
 }
 
@@ -150,6 +151,7 @@ function HistoryList(props: ListProps) {
       list.current?.beginHeaderRefresh()
       setTimeout(endRefresh, 500)
     },
+    refreshQuietly: () => void refresh(),
     scrollToOffset: (offset) => list.current?.scrollToOffset({ offset }),
   }))
 

@@ -90,8 +90,13 @@ test('a page that has stood open since yesterday asks at the price of today', as
 
 test('a code that is left standing follows the price', async () => {
   await priceBy(market)
+  vi.stubGlobal('window', globalThis)
+  vi.stubGlobal('document', new EventTarget())
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  onTestFinished(() => void vi.useRealTimers())
+  onTestFinished(() => {
+    vi.useRealTimers()
+    vi.stubGlobal('document', undefined)
+  })
   const page = filled(new QRPaymentReceiptPage({} as never), {
     token: eth,
     currency: 'USD',

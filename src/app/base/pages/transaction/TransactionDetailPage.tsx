@@ -49,6 +49,21 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
     const { transaction } = this.props
     void this.updateExchangeOrder()
     if (transaction.isWaiting || this.layout?.isIncomplete?.(transaction)) void this._updateTxInfo()
+    this.keepAsking()
+  }
+  protected override onFront(): void {
+    if (this.isOpen) void this._updateTxInfo()
+  }
+  private get isOpen(): boolean {
+    const { transaction } = this.props
+    return transaction.isPoolTx || stateOf(transaction) === 'pending'
+  }
+  /** It gets its block while the user waits for that here. */
+  private keepAsking(): void {
+    this.runDelay(() => {
+      if (this.isOpen) this.runInCurrentScene(() => void this._updateTxInfo())
+      this.keepAsking()
+    }, LIMIT)
   }
   private get layout() {
     return layouts[this._pageSceneKey]

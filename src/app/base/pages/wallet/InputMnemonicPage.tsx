@@ -22,9 +22,6 @@ interface State {
 }
 
 const LANGUAGES: readonly MnemonicLanguage[] = ['en', 'cn', 'ja']
-const LONGEST_NOTE = 100
-/** Words such as "wallet" are on the list. The next longer phrases have 15. */
-const MOST_IN_TITLE = 2
 
 /** Also those of a numbered list. Chinese has no blanks, and each sign is a word. */
 const wordsOf = (text: string) =>
@@ -36,19 +33,6 @@ function inOrderOfNumbers(text: string): string {
   const words = new Map(Array.from(numbered, ([, n, word]) => [Number(n), word]))
   const inOrder = Array.from({ length: WORDS }, (_, i) => words.get(i + 1))
   return words.size === WORDS && !inOrder.includes(undefined) ? inOrder.join(' ') : text
-}
-
-/**
- * A note may have a title above the words, and more below. A longer phrase of another wallet, or a Chinese message, may hold
- * a run that fits by chance.
- */
-function mnemonicIn(words: readonly string[]): string | undefined {
-  const runs = words.slice(0, LONGEST_NOTE).map((_, i) => words.slice(i, i + WORDS).join(' '))
-  const [run, another] = runs.filter((one) => HDWallet.languageOfMnemonic(one) !== null)
-  if (!run || another) return undefined
-  const language = HDWallet.languageOfMnemonic(run)!
-  const known = words.filter((word) => HDWallet.isValidMnemonicWord(word, language)).length
-  return language !== 'cn' && known <= WORDS + MOST_IN_TITLE ? run : undefined
 }
 
 const unknownIn = (text: string, language: MnemonicLanguage): string[] =>
@@ -149,8 +133,7 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
 
   /** Fills all fields with twelve words. If they don't belong together, only when they came at once from the user. */
   private take(text: string, isPasted = false): boolean {
-    const all = wordsOf(inOrderOfNumbers(text))
-    const words = (all.split(' ').length > WORDS && mnemonicIn(all.split(' '))) || all
+    const words = wordsOf(inOrderOfNumbers(text))
     const inputMnemonic = words.split(' ')
     if (inputMnemonic.length !== WORDS) return false
     if (this.takeMnemonic(words)) return true
@@ -192,10 +175,10 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
     return this.language !== null
   }
 
-  /** Once twelve words are there, in whichever fields. */
+  /** Once twelve words are there, in whichever fields. A pasted note may have a title, too. */
   private whatIsWrong(): string | null {
     const { str } = this
-    if (str.split(' ').length !== WORDS) return null
+    if (str.split(' ').length < WORDS) return null
     const unknown = unknownIn(str, this.likeliest)
     if (unknown.length > 0) return _t('recoverWalletPage.unknownWords').replace('{}', () => unknown.join(', '))
     return `${_t('recoverWalletPage.invalidMnemonic')}\n${_t('recoverWalletPage.invalidMnemonicMsg')}`
