@@ -510,6 +510,15 @@ test.each([
   if (!isSent) expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/)
 })
 
+test('a gas price that nobody has typed follows the network', () => {
+  const form = filled(new PaymentETHPage({ token: eth() } as never), { selectFeeRate: 20 })
+  form.onShowMoreOptionSwitcherToggle(true) // for a note, say
+  form.setState({ selectFeeRate: 2 })
+  expect(form['gasPrice']()).toBe('2.00')
+  form.onInputCustomGasPriceChanged('7')
+  expect(form['gasPrice']()).toBe('7.00')
+})
+
 test('a contract gets the gas that it needs for the amount, and what it would refuse goes out only after a question', async () => {
   const token = eth()
   const ask = vi.fn()

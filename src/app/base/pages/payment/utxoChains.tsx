@@ -218,7 +218,11 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   }
   private whyNotCreated(error: unknown): string {
     if (reasonOf(error) !== CANNOT_PAY) return `${_t('paymentBTCPage.signFailMsg')}: ${whyFailed(error)}`
-    return _t(this.waitsForBlock.gt(0) ? 'paymentBTCPage.ValidBalanceInsufficient' : 'paymentBTCPage.noFeeMsg')
+    if (this.waitsForBlock.gt(0)) return _t('paymentBTCPage.ValidBalanceInsufficient')
+    const { isGasToken, GasToken } = this.Token
+    // Whoever has USDT alone could send as little as he likes
+    if (!isGasToken) return _t('paymentBTCPage.txfeeNoEnoughInfo').replace('{}', () => GasToken?.Symbol ?? 'BTC')
+    return _t('paymentBTCPage.noFeeMsg')
   }
 
   /** Partners sign one after the other. */

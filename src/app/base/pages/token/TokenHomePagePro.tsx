@@ -75,7 +75,13 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
     )
     this.addEvent(APP_EVENT.multiKeyCoinSymbolChange, () => this.refreshPage())
     if (this.props.scrollToNftList) this.followSentNft()
+    window.addEventListener('online', this.onOnline)
   }
+  override componentWillUnmount(): void {
+    super.componentWillUnmount()
+    window.removeEventListener('online', this.onOnline)
+  }
+  private onOnline = () => this.runInCurrentScene(() => this.onFront())
   /** Money may have come meanwhile. Right after a refresh the coin answers from memory, and a line may need a moment to come back. */
   protected override onFront(): void {
     const since = Date.now()

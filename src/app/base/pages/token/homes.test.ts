@@ -9,6 +9,7 @@ import { TokenHomePage_BTC, TokenHomePage_OKU, TokenHomePage_TRX, TokenHomePage_
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
+vi.stubGlobal('removeEventListener', () => {})
 
 beforeAll(async () => void (await openWorld()))
 afterEach(() => void vi.useRealTimers())
