@@ -77,6 +77,7 @@ export class T2TDExchangeMgr {
   private async switchTab(): Promise<void> {
     const HasExchangeTab = this.AppExchangeEnable || (await this.hasOpenClaim())
     if (HasExchangeTab === AppSetting.setting.HasExchangeTab) return
+    if (!HasExchangeTab && !this.isSwitchKnown) return // the service has only not been heard yet
     AppSetting.setting.HasExchangeTab = HasExchangeTab
     AppSetting.saveCurrentAppSetting()
     sendAppEvent(APP_EVENT.T2TDExchangeTabSwitch, HasExchangeTab)

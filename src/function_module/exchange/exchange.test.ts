@@ -2,7 +2,7 @@ import { createDecipheriv } from 'node:crypto'
 import { verifyMessage } from 'ethers'
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { addAppEventListener, APP_EVENT } from '@core/events'
-import { AppConfig, BlockchainDef, RedEvave } from '@core/globals'
+import { AppSetting, AppConfig, BlockchainDef, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -438,4 +438,14 @@ describe('the manager', () => {
     expect(requests).toHaveLength(5)
     expect(RedEvave.AppT2TDExchangeMgr).toMatchObject({ AppExchangeEnable: false, AllExchanger: [] })
   })
+})
+
+test('the tab stays until the service says that it has closed', async () => {
+  AppSetting.setting.HasExchangeTab = true
+  const unheard = new T2TDExchangeMgr()
+  await unheard['switchTab']()
+  expect(AppSetting.setting.HasExchangeTab).toBe(true)
+  unheard.isSwitchKnown = true
+  await unheard['switchTab']()
+  expect(AppSetting.setting.HasExchangeTab).toBe(false)
 })

@@ -210,10 +210,10 @@ export const sharedAddress = {
       'このアカウントはリカバリーフレーズだけでは戻せません。共同管理者の共有コード、または全員のアドレスと署名数が必要です。控えておいてください。',
     ],
     activationNext: [
-      'Next, send more than 100 TRX to this address and activate it. Then you can share it with the partners.',
-      '接下来请向此地址转入 100 TRX 以上并激活，之后即可分享给共管人。',
-      '接下來請向此地址轉入 100 TRX 以上並啟用，之後即可分享給共管人。',
-      '次に、このアドレスへ 100 TRX より多く送って有効化してください。その後、共同管理者と共有できます。',
+      'Add it to the wallet first. Then send more than 100 TRX to this address, activate it, and share it with the partners.',
+      '请先将其添加到钱包，再向此地址转入 100 TRX 以上并激活，之后即可分享给共管人。',
+      '請先將其新增至錢包，再向此地址轉入 100 TRX 以上並啟用，之後即可分享給共管人。',
+      'まずウォレットに追加してください。次に、このアドレスへ 100 TRX より多く送って有効化すると、共同管理者と共有できます。',
     ],
     ownerKeyTip: [
       'The wallet that creates this account keeps its owner key. With that key alone it can change the partners and move everything, without their signatures. Join only if you trust its owner.',

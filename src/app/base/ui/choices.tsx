@@ -45,7 +45,7 @@ export function Slider({ label, text, min = 0, onChange, ...rest }: SliderProps)
     <input
       {...rest}
       onPointerDown={() => (before.current = rest.value)}
-      onPointerCancel={() => onChange(before.current)} // the finger only scrolls the page
+      onPointerCancel={() => rest.value !== before.current && onChange(before.current)} // the finger only scrolls the page
       type="range"
       className="slider"
       aria-label={label}

@@ -299,6 +299,13 @@ export abstract class PaymentPage<
     const address = text === null ? undefined : this.addressIn(text)
     if (this.didMount) this.change({ clipboardContentAddress: address })
   }
+  /** What the form says is missing may have come meanwhile. */
+  protected override onFront(): void {
+    this.Token.getBalance().then(
+      () => this.refreshPage(),
+      (error: unknown) => console.log('the balance could not be asked for: ', error),
+    )
+  }
   override _handleAppStateChange(state: AppState): void {
     if (state === 'active') void this.checkPasteButton() // back from the app that has the address
   }

@@ -57,6 +57,9 @@ export abstract class RecordListPage<R extends ListedRecord> extends BasePinCode
     super.componentDidMount()
     void this.buildDataSource()
   }
+  protected override onFront(): void {
+    if (!this.state.selected) void this.refreshList()
+  }
   async buildDataSource(): Promise<void> {
     this.setState({ records: await this.readRecords(), selected: null })
   }
