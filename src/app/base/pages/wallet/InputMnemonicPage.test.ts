@@ -16,6 +16,16 @@ test('a pasted note with a title says what doesn’t belong there', () => {
   expect(page.isInputMnemonicValid()).toBe(false)
 })
 
+test.each([
+  ['a date above', (list: string) => `5 May 2026\n${list}`],
+  ['a password below', (list: string) => `${list}\nHappy7Tiger`],
+])('a numbered list keeps its words with %s', (_, note) => {
+  const page = filled(new InputMnemonicPage({} as never), {})
+  const list = words.split(' ').map((word, i) => `${i + 1}. ${word}`)
+  page.onInputMnemonicChanged(note(list.join('\n')), 0)
+  expect(page.state.inputMnemonic.join(' ')).toBe(words)
+})
+
 test('a slip in Japanese words names that one alone', () => {
   const japanese = 'あいこくしん '.repeat(11).trim().split(' ')
   const page = filled(new InputMnemonicPage({} as never), { inputMnemonic: [...japanese, 'あいこくしm'] })

@@ -27,12 +27,23 @@ const LANGUAGES: readonly MnemonicLanguage[] = ['en', 'cn', 'ja']
 const wordsOf = (text: string) =>
   normalizeMnemonic(text.replace(/[\p{N}\p{P}\p{S}\p{Cf}]+/gu, ' ').replace(/\p{Script=Han}/gu, '$& '))
 
-/** Whoever copies the text of a picture gets the words row by row, but they stand in columns, and a date may stand above. */
+/**
+ * Whoever copies the text of a picture gets the words row by row, but they stand in columns. A date may stand above them, and
+ * a password such as "Happy7Tiger" below: of two words with one number either may be meant.
+ */
 function inOrderOfNumbers(text: string): string {
-  const numbered = text.normalize('NFKC').matchAll(/(\d+)[^\p{L}\d]*([\p{L}\p{M}]+)/gu) // ① and １ are numbers, too
-  const words = new Map(Array.from(numbered, ([, n, word]) => [Number(n), word]))
-  const inOrder = Array.from({ length: WORDS }, (_, i) => words.get(i + 1))
-  return words.size === WORDS && !inOrder.includes(undefined) ? inOrder.join(' ') : text
+  const numbered = Array.from(
+    text.normalize('NFKC').matchAll(/(\d+)[^\p{L}\d]*([\p{L}\p{M}]+)/gu), // ① and １ are numbers, too
+    ([, n, word]) => [Number(n), word] as const,
+  )
+  const order = (pairs: typeof numbered) => {
+    const words = new Map(pairs)
+    const inOrder = Array.from({ length: WORDS }, (_, i) => words.get(i + 1))
+    return words.size === WORDS && !inOrder.includes(undefined) ? inOrder.join(' ') : text
+  }
+  const orders = [order(numbered), order(numbered.toReversed())]
+  const fitting = new Set(orders.filter((one) => HDWallet.languageOfMnemonic(one) !== null))
+  return fitting.size > 1 ? text : ([...fitting][0] ?? orders[0]!)
 }
 
 const unknownIn = (text: string, language: MnemonicLanguage): string[] =>
