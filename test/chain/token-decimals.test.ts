@@ -105,7 +105,7 @@ test('a code asks for one whole token, whatever the server said that found it', 
   vi.stubGlobal('document', new EventTarget())
   page.componentDidMount()
   onTestFinished(() => page.componentWillUnmount())
-  await vi.waitFor(() => expect(page.state.inputAmount).toBe('0')) // it has begun anew
+  await vi.waitFor(() => expect(page.state.token?.Decimal).toBe(8)) // it has begun anew
   page.onInputAmountChanged('1')
   const code = QRScanMgr.PaymentQRManager.decodeQRString(page.state.QRCodeText)
   expect(code).toMatchObject({ tx: { Amount: String(10n ** 8n) } })

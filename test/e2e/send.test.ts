@@ -255,10 +255,13 @@ test('a form that stands open keeps up with what its account pays from another p
   // All that the account has was one output: its change waits for a block
   await openForm(app, { coin: 'BTC Bitcoin', to: friends.BTC, amount: '0.5' })
   await payElsewhere('BTC')
-  await page.getByRole('button', { name: 'Next', exact: true }).click()
+  const next = page.getByRole('button', { name: 'Next', exact: true })
+  await next.click()
   await page.getByText('Part of your balance still waits').waitFor()
   await bitcoin.mine()
-  await signForm(app)
+  void next.click().catch(() => {}) // unless the first tap goes on once the balance is there
+  await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
   await send()
   await page.locator('.tx').getByText('−0.5').waitFor()
   await evm.close()

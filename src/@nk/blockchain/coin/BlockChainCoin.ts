@@ -715,7 +715,7 @@ export class BlockChainCoin<
       const known = this.transactionInSaveList(row)
       if (known) {
         known.takeListed(row)
-        const isAnothers = !known.isLocalSendTx && !Tools.isSameAddress(known.ToAddress, String(row.ToAddress))
+        const isAnothers = !known.isLocalSendTx && !Tools.isSameAddress(known.ToAddress, row.ToAddress as string)
         if (isAnothers && known.OutputCrystals?.length === 0) askForBoth(known)
         continue
       }

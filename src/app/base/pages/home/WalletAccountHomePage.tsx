@@ -108,7 +108,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     window.removeEventListener('online', this.onOnline)
   }
   /** What could not be asked meanwhile. */
-  private onOnline = () => this.runInCurrentScene(() => this.onFront())
+  private onOnline = () => this.onFront()
   /** Nothing tells when servers are back. */
   private keepAsking(): void {
     this.runDelay(() => {
