@@ -259,8 +259,10 @@ test('a form that stands open keeps up with what its account pays from another p
   await next.click()
   await page.getByText('Part of your balance still waits').waitFor()
   await bitcoin.mine()
-  void next.click().catch(() => {}) // unless the first tap goes on once the balance is there
-  await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
+  // The first tap may go on by itself once the balance is there
+  const password = page.getByRole('dialog').getByRole('textbox')
+  while (!(await password.isVisible())) await next.click({ timeout: 1000 }).catch(() => {})
+  await password.fill(PASSWORD)
   await page.getByRole('button', { name: 'OK', exact: true }).click()
   await send()
   await page.locator('.tx').getByText('−0.5').waitFor()
