@@ -5,6 +5,7 @@ import type { NorvikBTCNetwork } from '@nk/blockchain/chain/bitcoin/BTCNetwork'
 import { SupportBTC20Token } from '@nk/blockchain/chain/bitcoin/SupportBTC20Token'
 import { ERC20Token, ETHNetwork } from '@nk/blockchain/chain/ethereum'
 import { TokenSearch } from '@nk/blockchain/facade/TokenSearch'
+import { findAllAnew } from '@nk/blockchain/wallet/discovery'
 import { wires } from '../../dev/evmServer/wires.ts'
 import { openEthereum } from './ethereum'
 
@@ -33,18 +34,29 @@ test('a token that somebody sent appears by itself, once, when the user wants it
   expect(eth).toMatchObject({ Name: 'Ethereum ETH' })
   expect(token).toMatchObject({ Symbol: 'PBL', Contract: 'ERC20', Address: address, Balance: { defaultUnit: '7' } })
 
+  // So it does in another wallet, such as the same one after its recovery
+  const recovered = await watched('Recovered')
+  await new Promise((callback) => recovered.addUnbindRC20Token(callback))
+  expect(recovered.HoldingChainCoin.map(({ Symbol }) => Symbol)).toEqual(['ETH', 'PBL'])
+
   const client = wallet.EthNetwork!.Network!
   const again: object[][] = []
   wallet.addUnbindRC20Token((found) => again.push(found))
   await new Promise((done) => client.getAllAttentionTokenList(address, done)) // queued behind the search
   expect([again, wallet.HoldingChainCoin.length]).toEqual([[], 2])
 
-  // One that the user has deleted stays away
+  // One that the user has taken out or deleted stays away
   wallet.removeCoinFromWallet(token!)
-  RedEvave.Blockchain.TokenInfoMgr.deleteSupportToken(token!)
-  wallet.addUnbindRC20Token((found) => again.push(found))
-  await new Promise((done) => client.getAllAttentionTokenList(address, done))
-  expect([again, wallet.HoldingChainCoin.length]).toEqual([[], 1])
+  recovered.removeCoinFromWallet(recovered.HoldingChainCoin[1]!)
+  for (const holder of [wallet, recovered]) {
+    holder.addUnbindRC20Token((found) => again.push(found))
+    await new Promise((done) => client.getAllAttentionTokenList(address, done))
+    expect([again, holder.HoldingChainCoin.length]).toEqual([[], 1])
+    RedEvave.Blockchain.TokenInfoMgr.deleteSupportToken(token!)
+  }
+  await findAllAnew() // what the switch does
+  await new Promise((callback) => wallet.addUnbindRC20Token(callback))
+  expect(wallet.HoldingChainCoin.map(({ Symbol }) => Symbol)).toEqual(['ETH', 'PBL'])
 })
 
 test('a search speaks of the wallet that asks, and of its network', async () => {

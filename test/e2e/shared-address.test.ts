@@ -65,6 +65,9 @@ async function collectAndSend(phone: Phone, signature: string[], signer: string)
   expect(await phone.button('Complete the payment').isDisabled()).toBe(true)
   phone.camera.see(...signature)
   await phone.button('Scan: Signature 1').click()
+  await complete(phone, signer)
+}
+async function complete(phone: Phone, signer: string) {
   await phone.sees(`By ${signer}`)
   await phone.button('Complete the payment').click()
   await phone.givePassword()
@@ -178,7 +181,10 @@ test('two phones create, activate, share and spend from a TRON account', async (
   await bob.sees('something else than it says')
   expect(await bob.button('Sign').count()).toBe(0)
   await goHome(bob)
-  await collectAndSend(alice, await coSign(bob, request, '12.5 USDT'), bobsAddress.slice(0, 6))
+  const signature = await coSign(bob, request, '12.5 USDT')
+  await goHome(alice)
+  await alice.scan(signature) // on the wallet tab it leads to the payment, too
+  await complete(alice, bobsAddress.slice(0, 6))
   const USDT = 'TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t'
   await expect.poll(() => chain.tokenBalance(device.addresses.TRX, USDT), { timeout: 30_000 }).toBe(12_500_000n)
 

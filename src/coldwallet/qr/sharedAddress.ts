@@ -100,6 +100,12 @@ export function readHashRequest(data: unknown): (HashRequest & { readonly from: 
   return { from: textOf(from), to: textOf(to), amount, fee, hashSignPairs }
 }
 
+export function isAnswerTo(payment: PendingPayment, { data }: ParsedMessage): boolean {
+  const { hashSignPairs, hashUnSignPairs } = fieldsOf(data)
+  if (!('TxFee' in payment)) return hashUnSignPairs === payment.hashUnSignPairs
+  return rowsOf(hashSignPairs)[0]?.hash === payment.hashUnSignPairs[0]?.hash
+}
+
 /** Adds a partner's signature to the payment. Answers with what the user should read about one that is not taken. */
 export function takeAnswer(payment: PendingPayment, { function: name, data }: ParsedMessage): string | null {
   if (name !== MULTISIG_FUNCTION.SIGNED) return null

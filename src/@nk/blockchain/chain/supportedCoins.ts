@@ -101,20 +101,21 @@ export function tokenOfBuild(token: TokenIdentity): TokenInfo | undefined {
 /** Without what a token of several chains has in brackets. */
 const soundOf = (symbol: string) =>
   symbol
-    .replace(/ ?\(.*$/, '')
-    .trim()
+    .normalize('NFKC')
+    .replace(/\(.*|[^\p{L}\p{N}]/gu, '') // some that count as neither can't be seen
     .toUpperCase()
 
 /**
  * Whether a coin is what its symbol says. Anybody can make a token and call it "USDT": so the build names the contract, or
- * the user has chosen it and no coin that the build knows sounds the same.
+ * the user has chosen it and no coin that the build knows sounds the same. Letters of other scripts can look like Latin ones.
  */
 export function isWhatItSays(coin: BlockChainCoin): boolean {
   const kind = tokenKind(coin.Contract)
   if (!kind || tokenOfBuild(coin)) return true
   const { user } = catalogueOf(kind, coin.Version)
   const entry = user && StoreMgr[user].get(String(idOf(kind, coin)))
-  return !!entry && !entry.Origin && !tokensOfBuild().sounds.has(soundOf(coin.Symbol))
+  const sound = soundOf(coin.Symbol)
+  return !!entry && !entry.Origin && /^\w+$/.test(sound) && !tokensOfBuild().sounds.has(sound)
 }
 
 /** The model that a record names: a token or NFT by its standard, a main coin by its name or symbol. */

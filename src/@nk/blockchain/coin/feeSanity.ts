@@ -17,7 +17,8 @@ export const isFarBelow = (price: BigNumber.Value, prices: Pick<GasPrices, 'safe
 export function costsMoreThanItPays(payment: BlockchainTransaction, coin: BlockChainCoin, carrier = payment): boolean {
   const cost = carrier.MaxFeeString?.defaultUnit
   const amount = payment.AmountString().defaultUnit
-  // A call moves nothing, and a token may be worth little
-  const paysFee = coin.GasToken === coin || coin.isMultiKeyGasToken
-  return paysFee && !!cost && Number(amount) > 0 && BigNumber(cost).gt(amount)
+  if (!cost || !(Number(amount) > 0)) return false // a call moves nothing
+  if (coin.GasToken === coin || coin.isMultiKeyGasToken) return BigNumber(cost).gt(amount)
+  const [worth, gasWorth] = [coin, coin.GasToken].map((one) => one?.MarketPrice?.USD)
+  return !!worth && !!gasWorth && BigNumber(cost).times(gasWorth).gt(BigNumber(amount).times(worth))
 }

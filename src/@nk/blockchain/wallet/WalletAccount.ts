@@ -17,14 +17,18 @@ import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import { type Source, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { chainNetworkSet, defineNetworks, type NetworkLines, type Networks } from '../network/chainNetworkSet'
-import { coinFromBackup, exportedFields, isInBackup } from './backup'
-import { type CoinQuery, heldCoin, isHeldAs, leavesWith, ofChain } from './holding'
+import type * as backup from './backup'
+import { type CoinQuery, heldCoin, isHeldAs, isInBackup, leavesWith, ofChain } from './holding'
 import { EncryptPasswordHash, isPasswordOfHash } from './mnemonic'
 import type * as discovery from './discovery'
 import { isNft, type NFT, NFTHolder } from './NFTHolder'
 import { QRPaymentHashSigOrder } from './QRPaymentHashSigOrder'
 import { walletIntro } from './walletList'
 import { walletNftUtil } from './walletNftUtil'
+
+let reader: typeof backup
+/** Before wallets are made from a backup code. */
+export const loadBackupReader = async (): Promise<typeof backup> => (reader = await import('./backup'))
 
 /** An entry of a wallet's key list: the kind of a coin and the key of its record. */
 export interface CoinKey {
@@ -484,7 +488,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
    * after the other: those of a payment would else wait behind all of them. A later call takes over. Resolves with false
    * where some coin has no answer.
    */
-  async updateHoldingChainCoinBalance(onEach = () => {}): Promise<boolean> {
+  async updateHoldingChainCoinBalance(onEach = () => {}, goesOn = () => true): Promise<boolean> {
     const refresh = (this.refresh = {})
     const reasons: string[] = []
     const ask = (coin: BlockChainCoin) => {
@@ -499,7 +503,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
       await Promise.all(Array.from(recent, ask))
       // Longest ago first: a refresh that was cut off goes on, whatever came of its questions
       for (const coin of coins.toSorted((one, other) => ageOf(one) - ageOf(other)))
-        if (!recent.has(coin) && this.refresh === refresh) await ask(coin)
+        if (!recent.has(coin) && this.refresh === refresh && goesOn()) await ask(coin)
     }
     const lines = new Map<unknown, BlockChainCoin[]>()
     for (const coin of this.HoldingChainCoin) {
@@ -663,10 +667,10 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     return wallet
   }
   updateWalletWithInfo(info: Source): void {
-    this.initWithSourceData(exportedFields(info, { Remarks: null, ...this.migrationInfo() }) as Source<R>)
+    this.initWithSourceData(reader.exportedFields(info, { Remarks: null, ...this.migrationInfo() }) as Source<R>)
     if (!Array.isArray(info.TokenInfoList)) return
     this.HoldingChainCoin = info.TokenInfoList.flatMap((told: unknown) => {
-      const coin = coinFromBackup(told, this.WalletID)
+      const coin = reader.coinFromBackup(told, this.WalletID)
       return coin?.saveToDataBase() ? coin : []
     })
     this.Unverified = this.HoldingChainCoin.flatMap(({ Address }) => Address ?? [])

@@ -1,8 +1,9 @@
-import { isFields } from '@core/fields'
-import { createCoinWithInfo, mainCoinsOfChain } from '../chain/supportedCoins'
+import { fieldsOf, isFields, textOf } from '@core/fields'
+import { createCoinWithInfo, kindNameOfCoin, mainCoinsOfChain } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
-import { isNamed } from '../coin/blockchainCoinTools'
 import type { Source } from '../model'
+import { isInBackup } from './holding'
+import type { WalletAccount } from './WalletAccount'
 
 // A backup code has been through clipboards, notes and mails, and only the words in it are sealed
 
@@ -17,9 +18,6 @@ export function exportedFields(told: Source, written: object): Source {
   const names = Object.entries(written).filter(([name, own]) => Object.hasOwn(told, name) && fits(told[name], own))
   return Object.fromEntries(names.map(([name]) => [name, told[name]]))
 }
-
-/** No account of several keys on TRON: one that somebody adds to a code could stand at the wallet's own address. */
-export const isInBackup = (coin: BlockChainCoin): boolean => coin.isGasToken || isNamed(coin, 'MultiSigBTC')
 
 const keyTypeOf = (coin: BlockChainCoin): unknown => Reflect.get(coin, 'KeyType')
 
@@ -37,4 +35,16 @@ export function coinFromBackup(told: unknown, WalletID: string): BlockChainCoin 
   // Its tokens, and the coin itself after a restart, would have another address than the one that is to be checked
   if (coin.Address && coin.toMachineAddress(coin.Address) !== coin.Address) return null
   return mainCoinsOfChain(coin.BelongToChain, {}).some((one) => keyTypeOf(one) === keyTypeOf(coin)) ? coin : null
+}
+
+/** The coins of a backup that the wallet didn't get, by their names. Several may have the same one. */
+export function missingCoins({ Name, HoldingChainCoin }: WalletAccount, { TokenInfoList }: Source): string[] {
+  const held = HoldingChainCoin.map(kindNameOfCoin)
+  const told = Array.isArray(TokenInfoList) ? TokenInfoList.map((entry) => textOf(fieldsOf(entry).Key)) : []
+  const missing = told.filter((key) => {
+    const index = held.indexOf(key)
+    if (index >= 0) held.splice(index, 1)
+    return index < 0
+  })
+  return missing.map((key) => `${Name}: ${key || '?'}`)
 }

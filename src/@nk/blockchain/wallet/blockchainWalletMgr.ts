@@ -16,7 +16,6 @@ import { keepStorage } from '../../../platform/storage'
 import type { DUDWallet as CardWallet } from '../card/DUDWallet'
 import { loadKeyCode } from '../chain/keyCode'
 import type { WalletType } from '../chain/registry'
-import { kindNameOfCoin } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
 import { networkMembers } from '../network/chainNetworkSet'
@@ -25,7 +24,7 @@ import type { MultisigAccount } from '../multisig/multisigModule'
 import { type ColdWalletInfo, CSWallet } from './CSWallet'
 import { HDWallet } from './HDWallet'
 import type { HDWalletInfo } from './hdWalletAccountMgr'
-import type { WalletAccount } from './WalletAccount'
+import { loadBackupReader, type WalletAccount } from './WalletAccount'
 import { OBWallet, type OBWalletInfo } from './WatchedWallet'
 
 interface Stored {
@@ -419,6 +418,7 @@ export class blockchainWalletMgr {
     infos: readonly unknown[],
     onLeftOut?: (names: readonly string[]) => void,
   ): Promise<WalletAccount> {
+    const { missingCoins } = await loadBackupReader()
     const told = new Map<string, WalletAccount>()
     const leftOut: string[] = []
     for (const info of infos.map(fieldsOf)) {
@@ -457,18 +457,6 @@ export class blockchainWalletMgr {
     const kind = supportedKinds().find(({ type }) => type === info.WalletType)
     return kind?.import(info) ?? null
   }
-}
-
-/** The coins of a backup that the wallet didn't get, by their names. Several may have the same one. */
-function missingCoins({ Name, HoldingChainCoin }: WalletAccount, { TokenInfoList }: Source): string[] {
-  const held = HoldingChainCoin.map(kindNameOfCoin)
-  const told = Array.isArray(TokenInfoList) ? TokenInfoList.map((entry) => textOf(fieldsOf(entry).Key)) : []
-  const missing = told.filter((key) => {
-    const index = held.indexOf(key)
-    if (index >= 0) held.splice(index, 1)
-    return index < 0
-  })
-  return missing.map((key) => `${Name}: ${key || '?'}`)
 }
 
 /** Does the record hold a network that the user chose? Such lines are sealed. */

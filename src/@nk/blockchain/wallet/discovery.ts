@@ -1,7 +1,7 @@
-import { RedEvave } from '@core/globals'
-import { pause } from '@core/tools'
+import { RedEvave, StoreMgr } from '@core/globals'
+import { pause, Tools } from '@core/tools'
 import { onAppLine } from '../chain/evm/source'
-import { createCoinWithInfo, isListedAs, tokenOfBuild } from '../chain/supportedCoins'
+import { createCoinWithInfo, isListedAs, type TokenIdentity, tokenKey, tokenOfBuild } from '../chain/supportedCoins'
 import { registered } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { isSoundRow } from '../coin/soundRows'
@@ -35,6 +35,19 @@ const CALLED = /^\S{0,20}\n(?!.*\w{26}).{0,60}$/
 const isToken = (info: Source) =>
   isSoundRow(info) && (!!tokenOfBuild(info) || CALLED.test([info.Symbol, info.Name].join('\n')))
 
+const KEY = 'JoinedTokens'
+/** Which tokens each wallet has, or had until its user took them out: they must not come back. */
+let joined: Promise<Set<string>> | undefined
+async function readJoined(): Promise<Set<string>> {
+  const text = await StoreMgr.AppAsyncStore.load({ key: KEY }).catch(() => null) // nothing stored
+  return new Set(Tools.JSONParse<string[]>(text) ?? [])
+}
+function saveJoined(marks: ReadonlySet<string>): void {
+  StoreMgr.AppAsyncStore.save({ key: KEY, data: JSON.stringify([...marks]) }).catch((error: unknown) =>
+    console.log('joined tokens are not noted: ', error),
+  )
+}
+
 async function addTokens(
   wallet: WalletAccount,
   infos: readonly Source[],
@@ -42,25 +55,35 @@ async function addTokens(
   isHere: () => boolean,
 ): Promise<BlockChainCoin[]> {
   const { TokenInfoMgr } = RedEvave.Blockchain
+  const { WalletID } = wallet
+  const marks = await (joined ??= readJoined())
+  const markOf = (token: TokenIdentity) => `${WalletID} ${tokenKey(token)}`
+  /** Another wallet may have brought it into the phone's list, which keeps also those that the user has removed. */
+  const isOut = (info: Source, hasKnown = TokenInfoMgr.hasKnown) =>
+    hasKnown(info) && (marks.has(markOf(info)) || !TokenInfoMgr.checkoutLocalTokenInfo(info))
+  const noted = marks.size
+  for (const coin of wallet.HoldingChainCoin) if (coin.Contract) marks.add(markOf(coin))
   const { hasKnown } = TokenInfoMgr
-  const unknown = infos.filter((info) => isToken(info) && !hasKnown(info))
+  const unknown = infos.filter((info) => isToken(info) && !isOut(info, hasKnown))
   const added: BlockChainCoin[] = []
   for (const info of [...unknown.filter(tokenOfBuild), ...unknown]) {
     await pause() // strangers may have sent thousands: at once these would stop the screen
     if (!isHere()) break
-    if (TokenInfoMgr.hasKnown(info)) continue // found a moment ago, maybe by another search
-    const coin = createCoinWithInfo({ ...info, WalletID: wallet.WalletID, Address })
+    if (isOut(info)) continue // found a moment ago, maybe by another search
+    const coin = createCoinWithInfo({ ...info, ...TokenInfoMgr.checkoutLocalTokenInfo(info), WalletID, Address })
     // Servers list a stable token of version 2 as a plain one
     if (coin && wallet.HoldingChainCoin.some((held) => held.Contract !== coin.Contract && isListedAs(coin, held)))
       continue
     if (coin && info.Decimal === undefined && !(await learnsDecimals(coin))) continue
     if (!isHere()) break
     TokenInfoMgr.checkAndAddSupportToken({ ...info, Decimal: coin?.Decimal, Origin: 'found' })
+    marks.add(markOf(info))
     if (!coin || 'error' in wallet.insertCoinToWallet(coin)) continue
     added.push(coin)
     // Before the next one joins: the questions of a payment would else wait behind all of them
     await coin.getBalance().catch((error: unknown) => console.log('balance of a found token: ', error))
   }
+  if (marks.size > noted) saveJoined(marks)
   return added
 }
 /** Without them the balance would be any number. The next search tries again. */
@@ -69,6 +92,17 @@ const learnsDecimals = (coin: BlockChainCoin): Promise<boolean> =>
     () => true,
     (error: unknown) => (console.log('a found token is left out: ', error), false),
   )
+
+/** Also what the user has taken out or deleted: a build may have no other way to it, and it may have got money since. */
+export async function findAllAnew(): Promise<void> {
+  const marks = await (joined ??= readJoined())
+  marks.clear()
+  saveJoined(marks)
+  for (const { tokens = {} } of registered.values())
+    for (const { user, version2 } of Object.values(tokens))
+      for (const name of [user, version2?.user])
+        if (name) StoreMgr[name].delete(StoreMgr[name].list().filter(({ Origin }) => Origin === 'removed'))
+}
 
 /** Looks on all chains at once; calls back for each that has new tokens. */
 export function addUnbindRC20Token(wallet: WalletAccount, callback: (coins: BlockChainCoin[]) => void): void {

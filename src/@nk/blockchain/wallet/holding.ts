@@ -4,6 +4,7 @@ import { chains } from '../chain/chains'
 import { registered } from '../chain/registry'
 import { isSameToken, type TokenIdentity } from '../chain/supportedCoins'
 import type { BlockChainCoin, OpenEnd } from '../coin/BlockChainCoin'
+import { isNamed } from '../coin/blockchainCoinTools'
 
 // What counts as held when a coin joins a wallet, what leaves with one, and what still hangs on it
 
@@ -33,6 +34,9 @@ export function leavesWith(coin: Coin, held: readonly Coin[]): Coin[] {
   )
 }
 const isBitcoinToken = ({ BelongToChain }: Coin) => BelongToChain === chains.Bitcoin.name
+
+/** No account of several keys on TRON: one that somebody adds to a code could stand at the wallet's own address. */
+export const isInBackup = (coin: BlockChainCoin): boolean => coin.isGasToken || isNamed(coin, 'MultiSigBTC')
 
 /** By kind, the coins on which something hangs. The histories must have been read. */
 export type Hanging = ReadonlyMap<OpenEnd, readonly BlockChainCoin[]>

@@ -28,10 +28,10 @@ const coinPage = {
   cancelUnbindCoin: ['Keep', '保留', '保留', '残す'],
   deleteCoin: ['Delete this token?', '删除此代币？', '刪除此代幣？', 'このトークンを削除しますか？'],
   deleteCoinMsg: [
-    '{} leaves all wallets on this phone. What you own stays on the chain.',
-    '{} 将从本机所有钱包中移除，资产仍在链上。',
-    '{} 將從本機所有錢包中移除，資產仍在鏈上。',
-    '{} はこの端末のすべてのウォレットから外れます。資産はチェーン上に残ります。',
+    '{} leaves all wallets on this phone. What you own stays on the chain. To find it again, switch “Add tokens automatically” off and on.',
+    '{} 将从本机所有钱包中移除，资产仍在链上。如需找回，请将“自动添加代币”关闭后重新打开。',
+    '{} 將從本機所有錢包中移除，資產仍在鏈上。如需找回，請將「自動新增代幣」關閉後重新開啟。',
+    '{} はこの端末のすべてのウォレットから外れます。資産はチェーン上に残ります。もう一度見つけるには「トークンを自動で追加」をオフにしてからオンにしてください。',
   ],
 } as const satisfies Texts[string]
 

@@ -34,10 +34,10 @@ export const sharedAddress = {
     invalidKey: ['This is no public key', '这不是有效的公钥', '這不是有效的公鑰', '公開鍵ではありません'],
     keyRepeat: ['This key is listed twice', '该公钥重复', '該公鑰重複', 'この鍵は重複しています'],
     addPublicKeyTip: [
-      'Each partner needs a valid public key of their own.',
-      '请为每位共管人填写有效且不重复的公钥。',
-      '請為每位共管人填寫有效且不重複的公鑰。',
-      '共同管理者ごとに、重複しない有効な公開鍵が必要です。',
+      'Each partner needs a valid public key of their own. They copy it from this page on their own phone. Nobody needs a private key.',
+      '请为每位共管人填写有效且不重复的公钥。对方可在自己手机的此页面复制。请勿索要或发送私钥。',
+      '請為每位共管人填寫有效且不重複的公鑰。對方可在自己手機的此頁面複製。請勿索取或傳送私鑰。',
+      '共同管理者ごとに、重複しない有効な公開鍵が必要です。相手は自分の端末のこの画面でコピーできます。秘密鍵は不要です。',
     ],
     tagInputPrompt: [
       'Please fill in every label.',
@@ -84,10 +84,10 @@ export const sharedAddress = {
     addAddressPageTitle: ['Multisig address', '多签地址', '多簽地址', 'マルチシグアドレス'],
     addButtonTitle: ['Add to the wallet', '添加到钱包', '新增至錢包', 'ウォレットに追加'],
     notPartner: [
-      'None of these keys is this wallet’s',
-      '其中没有此钱包的密钥',
-      '其中沒有此錢包的金鑰',
-      'このウォレットの鍵は含まれていません',
+      'None of these keys is this wallet’s. Another one on this phone may have it',
+      '其中没有此钱包的密钥，本机的其他钱包可能持有',
+      '其中沒有此錢包的金鑰，本機的其他錢包可能持有',
+      'このウォレットの鍵は含まれていません。この端末の別のウォレットの鍵かもしれません',
     ],
     compareKeys: [
       'Anybody can set this up, with your key and the names of people you know. Compare the partners’ keys or addresses with them before anybody pays here.',
@@ -163,6 +163,12 @@ export const sharedAddress = {
       '這不是共管人對這筆付款的簽名。',
       'この送金に対する共同管理者の署名ではありません。',
     ],
+    notAskedFor: [
+      'No payment of this wallet waits for this signature.',
+      '此钱包没有等待该签名的付款。',
+      '此錢包沒有等待該簽名的付款。',
+      'このウォレットに、この署名を待っている送金はありません。',
+    ],
     signedAdd: [
       'This partner has signed already.',
       '该共管人已签名。',
@@ -210,10 +216,10 @@ export const sharedAddress = {
       'このアカウントはリカバリーフレーズだけでは戻せません。共同管理者の共有コード、または全員のアドレスと署名数が必要です。控えておいてください。',
     ],
     activationNext: [
-      'Add it to the wallet first. Then send more than 100 TRX to this address, activate it, and share it with the partners.',
-      '请先将其添加到钱包，再向此地址转入 100 TRX 以上并激活，之后即可分享给共管人。',
-      '請先將其新增至錢包，再向此地址轉入 100 TRX 以上並啟用，之後即可分享給共管人。',
-      'まずウォレットに追加してください。次に、このアドレスへ 100 TRX より多く送って有効化すると、共同管理者と共有できます。',
+      'Compare the addresses with your partners: without them nothing can leave this account. Add it to the wallet, send more than 100 TRX to it, activate it, and share it with them.',
+      '请与共管人核对地址：没有他们，此账户中的资产无法转出。然后将其添加到钱包，转入 100 TRX 以上并激活，再分享给共管人。',
+      '請與共管人核對地址：沒有他們，此帳戶中的資產無法轉出。然後將其新增至錢包，轉入 100 TRX 以上並啟用，再分享給共管人。',
+      '共同管理者とアドレスを照合してください。間違っていると、このアカウントから資産を出せなくなります。次にウォレットへ追加し、100 TRX より多く送って有効化してから共有してください。',
     ],
     ownerKeyTip: [
       'The wallet that creates this account keeps its owner key. With that key alone it can change the partners and move everything, without their signatures. Join only if you trust its owner.',
@@ -265,10 +271,10 @@ export const sharedAddress = {
       'このアカウントを有効化できるのは、作成したウォレットだけです。',
     ],
     notHeld: [
-      'This wallet doesn’t hold the multisig account that pays. Scan its share code first.',
-      '此钱包未持有付款的多签账户，请先扫描其分享码。',
-      '此錢包未持有付款的多簽帳戶，請先掃描其分享碼。',
-      'このウォレットには支払い元のマルチシグアカウントがありません。先に共有コードを読み取ってください。',
+      'This wallet doesn’t hold the multisig account that pays. Open the wallet that does, or scan the account’s share code first.',
+      '此钱包未持有付款的多签账户。请打开持有该账户的钱包，或先扫描其分享码。',
+      '此錢包未持有付款的多簽帳戶。請開啟持有該帳戶的錢包，或先掃描其分享碼。',
+      'このウォレットには支払い元のマルチシグアカウントがありません。それを持つウォレットを開くか、先に共有コードを読み取ってください。',
     ],
     otherTransaction: [
       'The request asks for the signature of something else than it says. It can’t be signed.',

@@ -107,7 +107,7 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
   _handleAppStateChange(_state: AppState): void {}
   /** The user sees the page again: the phone was taken out, or what lay over the page has closed. */
   protected onFront(): void {}
-  private isInFront = true
+  protected isInFront = true
   private watch = (event?: Event) => {
     const isVisible = document.visibilityState === 'visible'
     if (event) this._handleAppStateChange(isVisible ? 'active' : 'background')

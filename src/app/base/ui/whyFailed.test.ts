@@ -1,7 +1,8 @@
 import { openWorld } from '@test/world'
 import { expect, test } from 'vitest'
 import { _t } from '@core/globals'
-import { ownPart, whyFailed, whyRefused, withReason } from './whyFailed'
+import { ownPart, whyFailed } from './whyFailed'
+import { whyRefused, withReason } from './whyRefused'
 
 const texts = [
   'Nothing was sent',

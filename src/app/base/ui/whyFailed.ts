@@ -1,6 +1,6 @@
 import type { TextKey } from '../texts'
 import { _t, AppLanguage } from '@core/globals'
-import { fewWords, PROMISE_TIMEOUT, reasonOf, ROOM } from '@core/tools'
+import { PROMISE_TIMEOUT, reasonOf, ROOM } from '@core/tools'
 import { isStorageFull } from '../../../platform/storage'
 
 /** What stands before and behind each colon. */
@@ -41,7 +41,8 @@ const TOO_LITTLE = /utxo selection fail|(balance|funds) insufficient|(insufficie
 
 /** All from the first parenthesis on, but for a code at the end. The server may be that of a thief's QR code. */
 const WORDS = / ?\((?![\w:]{1,12}\)$).*/s
-const ownOf = (reason: string) => ownPart(reason.replace(WORDS, ''), AppLanguage.texts)
+/** The app's sentence in a reason, if any. */
+export const ownOf = (reason: string) => ownPart(reason.replace(WORDS, ''), AppLanguage.texts)
 
 /**
  * Why something failed, in a sentence of the app. What a server, a library or the browser says goes to the log.
@@ -56,17 +57,3 @@ export function whyFailed(error: unknown, unknown: TextKey = 'common.noReason'):
   if (isStorageFull(error)) return _t('common.notSaved')
   return _t(TOO_LITTLE.test(reason) ? 'paymentBTCPage.noFeeMsg' : unknown)
 }
-
-/**
- * The name or number of a site, with the full stops that browsers take, an account, or a telephone. There a server could ask for
- * the backup words.
- */
-const SITE = /\p{L}\.\p{L}|[a-z\d][.。．｡][a-z]|\d\.\d+\.\d|[/@]|\+\d|\d{3}[ -]\d/iu
-/** A sentence of the app, and the reason of whoever refuses to send something. */
-export function withReason(sentence: string, reason: string): string {
-  console.log('refused: ', reason)
-  const own = ownOf(reason)
-  return own === null && SITE.test(reason) ? sentence : `${sentence}(${own ?? fewWords(reason)})`
-}
-/** Why a service refuses what it should send. */
-export const whyRefused = (reason: string): string => ownOf(reason) ?? withReason(_t('sendTxPage.sendFail'), reason)

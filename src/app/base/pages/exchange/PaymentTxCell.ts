@@ -98,6 +98,12 @@ export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
 const paysFromOutputs = (token: BlockChainCoin): token is UtxoPayer =>
   'keyPrefix' in token.chain && (!token.Contract || blockchainCoinTools.isUSDTOmni(token))
 
+/**
+ * Added to a fee price, in its smallest steps. An order bears its payment's hash: the same payment once more would be taken for
+ * the first one, at the rate of then.
+ */
+const byNow = () => Math.floor(Date.now() / 1000) % 250
+
 /** In satoshi for each byte. The tab shows no rate to choose, so a server that lies mustn't make it dear. */
 const FEE_RATES = { least: 10, most: 200 }
 
@@ -127,20 +133,24 @@ class PaymentTxCell_BTC extends PaymentTxCell<UtxoPayer> {
   override async isEnoughFee(amount: string): Promise<FeeCheck> {
     const { Address, GasToken, Symbol } = this.token
     if (!GasToken) return { statu: false, coinName: Symbol }
-    const trial = () => this.paymentTo(Address ?? '', amount)
-    return this.canPay(() =>
-      trial().then(
-        ({ TxFeeString }) => TxFeeString.defaultUnit,
-        () => null,
-      ),
-    )
+    const waits = _t('paymentBTCPage.ValidBalanceInsufficient')
+    return this.canPay(async () => {
+      try {
+        return (await this.paymentTo(Address ?? '', amount)).TxFeeString.defaultUnit
+      } catch (error) {
+        const { Balance, ValidBalance } = GasToken
+        const isWaiting = BigNumber(Balance.defaultUnit).gt(ValidBalance.defaultUnit)
+        if (isWaiting || reasonOf(error) === waits) throw new Error(waits, { cause: error })
+        return null
+      }
+    })
   }
   override async createTx(amount: string, { LockAddress: [lock = ''] }: T2TDExchanger): Promise<BlockchainTransaction> {
     await renewForPayment(this.token)
-    return this.paymentTo(lock, amount)
+    return this.paymentTo(lock, amount, this.selectFeeRate && this.selectFeeRate + byNow() / 1000)
   }
-  private paymentTo(address: string, amount: string): Promise<BlockchainTransaction> {
-    return this.token.createNewTransaction([{ address, value: this.smallestUnits(amount) }], this.selectFeeRate)
+  private paymentTo(address: string, amount: string, rate = this.selectFeeRate): Promise<BlockchainTransaction> {
+    return this.token.createNewTransaction([{ address, value: this.smallestUnits(amount) }], rate)
   }
 }
 
@@ -173,7 +183,8 @@ class PaymentTxCell_ETH<T extends NorvikDAduriToken = NorvikDAduriToken> extends
   }
   protected async build(units: string, { LockAddress: [lock = ''] }: T2TDExchanger) {
     const { token, selectGasPrice, selectGasLimit } = this
-    return token.createNewTransaction(lock, units, String(selectGasPrice), selectGasLimit)
+    const price = BigNumber(selectGasPrice).plus(BigNumber(byNow()).shiftedBy(-9))
+    return token.createNewTransaction(lock, units, price.toFixed(), selectGasLimit)
   }
 }
 

@@ -1,6 +1,8 @@
 import { Button } from 'antd-mobile'
 import { ArrowDownUp, ChevronRight, History } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { agrees } from '@core/agrees'
+import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
 import { _t, Images, RedEvave } from '@core/globals'
 import { isRecent, PROMISE_TIMEOUT, reasonOf } from '@core/tools'
@@ -9,6 +11,7 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDExchanger } from '@function_module/exchange'
 import type { AssetInfo } from '@function_module/exchange/assets'
+import { minBalanceForFee } from '@function_module/exchange/pairTable'
 import { ExchangeSigningError, signExchangePayment } from '@function_module/exchange/signExchangePayment'
 import { IconButton } from '../../ui/controls'
 import { MainButton } from '../../ui/MainButton'
@@ -17,7 +20,7 @@ import { HIDDEN } from '../home/amounts'
 import { heedRate } from '../payment/heedFee'
 import { heedRefused } from '../payment/heedRefused'
 import { BasePinCodeMgrPage } from '../walletManagement/BasePinCodeMgrPage'
-import { ExchangeForm, exchangeWallets, RATE_LIFE, type Side } from './exchangeForm'
+import { claimNotes, ExchangeForm, exchangeWallets, RATE_LIFE, type Side } from './exchangeForm'
 import { SideCard } from './parts'
 import type { PaymentTxCell } from './PaymentTxCell'
 import { walletTitle } from './WalletChoiceRow'
@@ -201,6 +204,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     // Taken now: what is signed is what the user saw at the tap, whatever a refresh brings meanwhile
     const { CurrentT2TExchange: exchanger, PaymentTxComponent: cell, payment, inputProvideValue: output } = this.form
     if (!exchanger || !cell || !(await this.canPayFee(cell, payment, exchanger))) return
+    if (exchanger.needManualReclaim && !(await this.mayClaim(exchanger))) return
     const asked = this.passwordPrompt(_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg'))
     const password = await asked.catch(() => null)
     if (password === null) return
@@ -244,6 +248,18 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
       this.showAlert(_t('paymentBTCPage.noEnoughInfo'), `${_t('paymentBTCPage.noEnoughInfoMsg')}\n${whyFailed(error)}`)
       return false
     }
+  }
+
+  /** What has been paid can't be taken back, and without the other chain's coin it can't be claimed. */
+  private async mayClaim({ ExchangeTag }: T2TDExchanger): Promise<boolean> {
+    const gas = this.form.ProvideToken?.GasToken
+    if (!gas) return true
+    await this.waitFor(gas.getBalance(), { busy: _t('common.refreshing'), limit: LIMIT }).catch((error: unknown) =>
+      console.log(`update gas balance fail: ${reasonOf(error)}`),
+    )
+    if (BigNumber(gas.Balance.defaultUnit).gte(Number.parseFloat(minBalanceForFee(ExchangeTag)))) return true
+    const notes = [_t('T2TExchange.exchangeSuccessWithClaim'), ...claimNotes(ExchangeTag, gas)].join('\n')
+    return agrees(_t('sendTxPage.warning'), notes, _t('T2TExchange.exchange'), _t('common.cancel'))
   }
 
   private alertNotSigned(error: unknown, isPasswordCorrect: boolean): void {

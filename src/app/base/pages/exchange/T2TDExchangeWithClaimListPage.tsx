@@ -1,15 +1,14 @@
 import { useReducer, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { reasonOf } from '@core/tools'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
 import { ClaimMappingOrderStatus } from '@function_module/exchange/order'
-import { minBalanceForFee } from '@function_module/exchange/pairTable'
 import { useAppEvent, usePage } from '../../ui/BasePage'
-import { formatAmount } from '../../ui/figures'
 import { claimOrder } from './claimOrder'
+import { claimNotes } from './exchangeForm'
 import { OrderRow, Outdated } from './parts'
 import { T2TDExchangePage } from './T2TDExchangePage'
 import './exchange.css'
@@ -99,18 +98,6 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
   }
 }
 
-/** Advice only: whether the balance pays the claim is asked when it is made. */
-function gasNotes({ ExchangeTag, ClaimToken }: OkuToErc20OkuOrder): string[] {
-  const advice = _t('T2TExchange.claimAttentionMsg').replace('{}', () => minBalanceForFee(ExchangeTag))
-  const gas = ClaimToken?.GasToken
-  if (!gas) return [advice]
-  return [
-    advice,
-    `${_t('T2TExchange.claimGasAddress')}: ${Tools.ellipsizeStrMiddle(gas.Address ?? '', 8, 6)}`,
-    `${_t('T2TExchange.claimGasBalance')}: ${formatAmount(gas.Balance.defaultUnit, gas.Symbol)}`,
-  ]
-}
-
 export function UnfinishedClaimOrderCell({
   exchangeOrder: order,
   onClaimOrderCellClicked,
@@ -129,7 +116,14 @@ export function UnfinishedClaimOrderCell({
   const { WaitingForPaymentTxConfirm, WaitingForSignPrintAuthorize, SignedPrintAuthorize } = ClaimMappingOrderStatus
   if (order.Status === SignedPrintAuthorize) {
     const label = <b className="claim">{_t('T2TExchange.claim')}</b>
-    return <OrderRow order={order} label={label} notes={gasNotes(order)} onPress={onClaimOrderCellClicked} />
+    return (
+      <OrderRow
+        order={order}
+        label={label}
+        notes={claimNotes(order.ExchangeTag, order.ClaimToken?.GasToken)}
+        onPress={onClaimOrderCellClicked}
+      />
+    )
   }
   const waits = order.Status === WaitingForPaymentTxConfirm || order.Status === WaitingForSignPrintAuthorize
   return (

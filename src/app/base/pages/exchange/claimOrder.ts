@@ -29,8 +29,15 @@ export async function claimOrder(
   } catch (error) {
     console.log(`claim token error: ${reasonOf(error)}`)
     if (error instanceof UncertainError) page.showAlert(_t('sendTxPage.unclear'), _t('T2TExchange.claimUnclear'))
-    else if (error !== 'cancel') page.showAlert(_t('T2TExchange.claimTokenFail'), whyFailed(error))
+    else if (error !== 'cancel') page.showAlert(_t('T2TExchange.claimTokenFail'), whyNotClaimed(error, order))
   }
+}
+
+/** There is no amount to lower, and the fee is another coin's. */
+function whyNotClaimed(error: unknown, { ClaimToken }: OkuToErc20OkuOrder): string {
+  const [reason, gas] = [whyFailed(error), ClaimToken?.GasToken?.Symbol]
+  if (!gas || reason !== _t('paymentBTCPage.noFeeMsg')) return reason
+  return _t('paymentBTCPage.txfeeNoEnoughInfo').replace('{}', () => gas)
 }
 
 /** Rejects with "cancel" when the user turns back. */

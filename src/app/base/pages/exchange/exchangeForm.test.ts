@@ -4,6 +4,7 @@ import { T2TDexExchangeTag, type T2TDexOrderBase } from '@function_module/exchan
 import type { ExchangePair } from '@function_module/exchange/pairs'
 import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
 import type { NorvikTRXNetwork } from '@nk/blockchain/chain/tron/client'
+import type { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import { TronUtil } from '@nk/blockchain/chain/tron/util'
 import type { GasPrices } from '@nk/blockchain/network/ChainDataSource'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -98,7 +99,9 @@ test('only a fresh rate that fits its prices makes an order', async () => {
 
   changeRates({ fee_rate: '0.1' })
   await refresh()
-  expect([...amounts(), ...form.rateLines]).toEqual(['100', '90', '1 ZUL-OKU ≈ 1 OKU-ZUL (ERC20)', 'Exchange fee 100‰'])
+  const claim = 'Claiming costs a network fee. Keep ready at least 0.05 ETH.'
+  const terms = ['1 ZUL-OKU ≈ 1 OKU-ZUL (ERC20)', 'Exchange fee 100‰', claim]
+  expect([...amounts(), ...form.rateLines]).toEqual(['100', '90', ...terms])
 
   vi.setSystemTime(Date.now() + 5 * 60_000 + 1000)
   expect(form.isExchangeParamsExpire).toBe(true)
@@ -148,13 +151,14 @@ test.each<ExchangePair>(['USDTOmni_to_OKU', 'USDTErc20_to_OKU', 'USDTTrc20_to_OK
 )
 
 test.each([
-  [4, '10'],
-  [34.2, '35'],
-  [50_000, '200'],
+  [4, 10],
+  [34.2, 35],
+  [50_000, 200],
 ])('a payment on Bitcoin bids enough, and no fortune, where a server names %f', async (fast, rate) => {
   vi.spyOn(RedEvave.RecommendedGasPricesHelper, 'getRecommendTxFeeRateOfChain').mockReturnValue({ fast } as GasPrices)
   await choose('USDTOmni_to_OKU')
-  expect(await form.PaymentTxComponent!.createTx('1', form.CurrentT2TExchange!)).toMatchObject({ FeeRate: rate })
+  const payment = (await form.PaymentTxComponent!.createTx('1', form.CurrentT2TExchange!)) as TransactionBTC
+  expect(Math.floor(Number(payment.FeeRate))).toBe(rate)
 })
 
 test('on TRON the fee is that of a payment to the service: an address without the token takes more', async () => {

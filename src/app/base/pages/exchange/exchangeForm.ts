@@ -5,6 +5,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDExchanger } from '@function_module/exchange'
 import type { AssetInfo } from '@function_module/exchange/assets'
+import { minBalanceForFee } from '@function_module/exchange/pairTable'
 import { formatAmount } from '../../ui/figures'
 import { amountText, isDecimalText } from '../payment/amount'
 import { perMille } from '../transaction/exchangeOrder'
@@ -199,11 +200,12 @@ export class ExchangeForm {
     if (!exchanger) return this.CurrentT2TExchange ? [_t('T2TExchange.noExchangeParams')] : []
     if (!exchanger.ExchangeEnable) return [_t('T2TExchange.exchangeDisable')]
     if (this.isExchangeParamsExpire) return [_t('T2TExchange.pleaseUpdateOrderParams')]
-    const { FromTokenInfo, ToTokenInfo, ExchangeRate, ExchangeFee } = exchanger
+    const { FromTokenInfo, ToTokenInfo, ExchangeRate, ExchangeFee, needManualReclaim, ExchangeTag } = exchanger
     const fee = Number(ExchangeFee) > 0 ? [`${_t('T2TExchange.feeRate')} ${perMille(ExchangeFee)}`] : []
     const cell = this.PaymentTxComponent
     const unpriced = cell && !cell.updateTime ? [`${_t('sendTxPage.fee')}: ${_t('sendTxPage.feeUnknown')}`] : []
-    return [`1 ${FromTokenInfo.Symbol} ≈ ${ExchangeRate} ${ToTokenInfo.Symbol}`, ...fee, ...unpriced]
+    const claim = needManualReclaim ? [claimAdvice(ExchangeTag)] : []
+    return [`1 ${FromTokenInfo.Symbol} ≈ ${ExchangeRate} ${ToTokenInfo.Symbol}`, ...fee, ...unpriced, ...claim]
   }
 
   _isExchangeButtonEnable(): boolean {
@@ -218,3 +220,15 @@ export class ExchangeForm {
 }
 
 export const notHeld = (): string => `(${_t('T2TExchange.noTokenInstance')})`
+
+const claimAdvice = (tag: string | null) =>
+  _t('T2TExchange.claimAttentionMsg').replace('{}', () => minBalanceForFee(tag))
+/** Advice only: whether the balance pays the claim is asked when it is made. */
+export function claimNotes(tag: string | null, gas: BlockChainCoin | null | undefined): string[] {
+  if (!gas) return [claimAdvice(tag)]
+  return [
+    claimAdvice(tag),
+    `${_t('T2TExchange.claimGasAddress')}: ${Tools.ellipsizeStrMiddle(gas.Address ?? '', 8, 6)}`,
+    `${_t('T2TExchange.claimGasBalance')}: ${formatAmount(gas.Balance.defaultUnit, gas.Symbol)}`,
+  ]
+}

@@ -67,15 +67,16 @@ async function openHome() {
   return { wallet, home }
 }
 
-test('amounts that no server has told are asked for again until one does', async () => {
+test('amounts are asked for again while the user looks at them, and leave the line to the pages above', async () => {
   vi.spyOn(UIMgr, 'currentScene', 'get').mockReturnValue('tabAssessmentHome')
-  const { wallet } = await openHome()
-  const update = vi.spyOn(wallet, 'updateHoldingChainCoinBalance').mockResolvedValue(false)
+  const { wallet, home } = await openHome()
+  const update = vi.spyOn(wallet, 'updateHoldingChainCoinBalance').mockResolvedValue(true)
   await vi.advanceTimersByTimeAsync(70_000)
   expect(update).toHaveBeenCalledTimes(3)
-  update.mockResolvedValue(true)
+  home['isInFront'] = false
+  expect(update.mock.lastCall![1]!()).toBe(false)
   await vi.advanceTimersByTimeAsync(90_000)
-  expect(update).toHaveBeenCalledTimes(4)
+  expect(update).toHaveBeenCalledTimes(3)
 })
 
 test('after payments and an exchange the list asks what is left of each coin', async () => {

@@ -109,10 +109,10 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   }
   /** What could not be asked meanwhile. */
   private onOnline = () => this.onFront()
-  /** Nothing tells when servers are back. */
+  /** Nothing tells when servers are back, or money comes. */
   private keepAsking(): void {
     this.runDelay(() => {
-      if (this.state.isOutdated) this.onOnline()
+      if (this.isInFront) this.onFront()
       this.keepAsking()
     }, RETRY)
   }
@@ -196,6 +196,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     const wallet = this.Account
     if (!wallet) return
     await this.updateBalances(wallet)
+    if (!this.isInFront) return
     wallet.addUnbindRC20Token(() => this.refreshPage())
     wallet.addUnbindMultisigAccount(() => this.refreshPage())
   }
@@ -204,7 +205,10 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     const isShown = () => wallet === this.Account
     const late = this.runDelay(() => isShown() && this.setState({ isOutdated: true }), ANSWER_LIMIT)
     try {
-      const isComplete = await wallet.updateHoldingChainCoinBalance(() => this.redrawSoon())
+      const isComplete = await wallet.updateHoldingChainCoinBalance(
+        () => this.redrawSoon(),
+        () => this.isInFront, // a slow line is free for the payment that is made there
+      )
       if (isShown()) this.setState({ isOutdated: !isComplete })
     } catch (error) {
       console.log('updateHoldingChainCoinBalance error: ', error)

@@ -1,6 +1,7 @@
 import { agrees } from '@core/agrees'
 import { BigNumber } from '@core/bigNumber'
 import { _t, Alert, Android, AppConfig, QRScanMgr, RedEvave } from '@core/globals'
+import { pause } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { SiteOrder } from '@function_module/dcExchange/codec'
 import { NorvikQRCoder, type Message, type ParsedMessage } from '@coldwallet/qr/coder'
@@ -8,6 +9,7 @@ import { contractAccount } from '@nk/blockchain/chain/evm/source'
 import type { AdminSignRequest } from '@nk/blockchain/chain/evm/stableTokenV2/check'
 import type { PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import type { SharedAccount } from '@coldwallet/qr/multisig'
+import { isAnswerTo, type PendingPayment, takeAnswer } from '@coldwallet/qr/sharedAddress'
 import { orderServerOf } from '@coldwallet/qr/QRPaymentNetwork'
 import type { HashSignCode, ReceiptCode } from '@coldwallet/qr/payment'
 import { MULTISIG_FUNCTION, NorvikQRCodeAction as ACTION } from '@coldwallet/qr/protocol'
@@ -16,6 +18,7 @@ import type { Destination, ParamsArgument, RouteName } from '../../routes'
 import type { Page } from '../../ui/BasePage'
 import { UIMgr } from '../../ui/navigation'
 import { paymentRoute } from '../payment/paymentRoute'
+import { txRoute } from '../token/txRow'
 import { whenUnlocked } from './pinLock'
 import { refreshCoin } from './refreshCoin'
 import { whyFailed } from '../../ui/whyFailed'
@@ -160,13 +163,31 @@ export function dealNorvikFormatQRCode(message: Message): void {
   if (isMultiSig(parsed)) dealMultiSigQRCode(message)
 }
 
-const isMultiSig = (parsed: ParsedMessage) =>
-  parsed.function === MULTISIG_FUNCTION.SHARE || parsed.function === MULTISIG_FUNCTION.UNSIGNED
+const multiSigFunctions: readonly string[] = Object.values(MULTISIG_FUNCTION)
+const isMultiSig = (parsed: ParsedMessage) => multiSigFunctions.includes(parsed.function ?? '')
 
-/** A partner shares an account, or asks for a signature. */
+/** A partner has signed. The page of the payment takes that itself; who scans it on the wallet tab is led there. */
+async function takeSignature(answer: ParsedMessage): Promise<void> {
+  await pause(200)
+  if (UIMgr.currentScene !== 'tabAssessmentHome') return
+  const accounts = (RedEvave.CurrentWallet?.HoldingChainCoin ?? []).filter(
+    ({ isMultiKeyGasToken, isMultiKeyTRC20 }) => isMultiKeyGasToken || isMultiKeyTRC20,
+  )
+  await Promise.all(accounts.map((coin) => coin.readStoredHistory()))
+  const payments = accounts.flatMap(({ UnTransactions }) => UnTransactions) as PendingPayment[]
+  const payment = payments.find((one) => isAnswerTo(one, answer))
+  if (!payment) return tell(_t('MultiSigBTC.notAskedFor'))
+  const refusal = takeAnswer(payment, answer)
+  if (refusal) tell(refusal)
+  const destination = txRoute(payment.Coin!, payment)
+  whenUnlocked(() => destination && UIMgr.open(destination))
+}
+
+/** A partner shares an account, asks for a signature, or gives his. */
 export function dealMultiSigQRCode(message: Message): void {
   const parsed = NorvikQRCoder.parseData(message)
   if (!parsed) return
+  if (parsed.function === MULTISIG_FUNCTION.SIGNED) return void takeSignature(parsed)
   const wallet = signingWallet()
   if (!wallet || !isMultiSig(parsed)) return
   const { data } = parsed

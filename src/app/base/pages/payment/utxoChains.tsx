@@ -45,6 +45,8 @@ interface OutputState<T> {
   expiryHeight: string
 }
 
+const FAR_ABOVE_FAST = 4
+
 /** What a coin says whose outputs don't reach. */
 const CANNOT_PAY = 'utxo selection fail'
 
@@ -114,6 +116,11 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
 
   // The fee rate
 
+  /** A price list may go up steeply at its end, and a finger slips easily. */
+  protected override get bidsFarAbove(): boolean {
+    const [, , , fast = 0] = this.scale.nodes
+    return fast > 0 && Number(this.state.selectFeeRate) > fast * FAR_ABOVE_FAST
+  }
   /** What the coin would pay for the outputs in the form; null when it can't pay them, undefined when it can't tell. */
   protected expectedFee(): string | null | undefined {
     const outputs = this.outputs()
@@ -217,7 +224,8 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     }
   }
   private whyNotCreated(error: unknown): string {
-    if (reasonOf(error) !== CANNOT_PAY) return `${_t('paymentBTCPage.signFailMsg')}: ${whyFailed(error)}`
+    if (![CANNOT_PAY, `BTC ${_t('paymentBTCPage.ValidBalanceInsufficient')}`].includes(reasonOf(error)))
+      return `${_t('paymentBTCPage.signFailMsg')}: ${whyFailed(error)}`
     if (this.waitsForBlock.gt(0)) return _t('paymentBTCPage.ValidBalanceInsufficient')
     const { isGasToken, GasToken } = this.Token
     // Whoever has USDT alone could send as little as he likes

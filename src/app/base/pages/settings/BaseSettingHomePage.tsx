@@ -30,11 +30,14 @@ export class BaseSettingHomePage<P = object> extends NavBarPage<P> {
   /** Nothing for an unknown tag, or for what the build lacks. */
   _renderMenuCellOfTag(tag: MenuTag) {
     if (!Object.hasOwn(menuRows, tag)) return null
-    const { icon, title, value, route, setting, isOffered } = menuRows[tag]
+    const { icon, title, value, route, setting, onSwitched, isOffered } = menuRows[tag]
     if (isOffered?.() === false) return null
     const row = { icon, title: _t(title), subTitle: value?.() }
     if (setting) {
-      const onSwitch = (on: boolean) => AppSetting.setAppSetting({ [setting]: on })
+      const onSwitch = (on: boolean) => {
+        AppSetting.setAppSetting({ [setting]: on })
+        onSwitched?.(on)
+      }
       return <SwitcherListCell key={tag} {...row} isToggleOn={AppSetting.setting[setting]} onSwitch={onSwitch} />
     }
     return <ListCell key={tag} {...row} showArrow={!!route} onPress={() => this.onMenuCellClicked(tag)} />

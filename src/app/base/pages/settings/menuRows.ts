@@ -63,6 +63,7 @@ export interface MenuRow {
   route?: PlainRoute
   /** … or the setting that it switches. */
   setting?: Switch
+  onSwitched?(isOn: boolean): void
   /** What the build must have for it. */
   isOffered?(): boolean
 }
@@ -142,7 +143,12 @@ export const menuRows: Record<MenuTag, MenuRow> = {
     route: 'SettingShowCoinValuePage',
   },
   NetLine: { icon: Network, title: 'settingPage.networkSelect', route: 'SettingAppBlockchainNetworkPage' },
-  AutoAddTk: { icon: PackagePlus, title: 'settingPage.autoAddToken', setting: 'AutoAddUnbindToken' },
+  AutoAddTk: {
+    icon: PackagePlus,
+    title: 'settingPage.autoAddToken',
+    setting: 'AutoAddUnbindToken',
+    onSwitched: (isOn) => void (isOn && import('@nk/blockchain/wallet/discovery').then((code) => code.findAllAnew())),
+  },
   CryptoQR: { icon: LockKeyhole, title: 'settingPage.encryptQRCode', setting: 'EncryptQRCode' },
   UseBleWhenQRScan: { icon: Bluetooth, title: 'settingPage.bleForQRScan', setting: 'UseBleForQRCodeScan' },
 }

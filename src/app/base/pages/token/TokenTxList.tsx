@@ -165,6 +165,7 @@ function HistoryList(props: ListProps) {
           <TokenTxListCell coin={token} transaction={transaction} onSettled={onSettled} />
         </RowBoundary>
       )}
+      header={hasFailed && !isLoading && rows.length > 0 && <Outdated />}
       empty={isLoading || !isRead ? <Loading /> : hasFailed ? notLoaded() : <NoTransactions />}
       onHeaderRefresh={() => void refresh()}
       onFooterRefresh={getMoreTransactionList}
@@ -186,6 +187,12 @@ const Loading = () => (
   <div className="empty">
     <Spinner />
   </div>
+)
+/** Else who waits for money would take it for news that none has come. */
+const Outdated = () => (
+  <p className="card info" role="status">
+    {_t('assetHomePage.outdated')}
+  </p>
 )
 const notLoaded = () => <NotLoadedView title={_t('coinPage.notLoaded')} />
 const NoTransactions = () => (

@@ -53,6 +53,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
   }
   protected override onFront(): void {
     if (this.isOpen) void this._updateTxInfo()
+    else this.refreshPage() // the list behind may have heard first
   }
   private get isOpen(): boolean {
     const { transaction } = this.props
@@ -61,7 +62,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
   /** It gets its block while the user waits for that here. */
   private keepAsking(): void {
     this.runDelay(() => {
-      if (this.isOpen) this.runInCurrentScene(() => void this._updateTxInfo())
+      this.runInCurrentScene(() => this.onFront())
       this.keepAsking()
     }, LIMIT)
   }

@@ -32,3 +32,9 @@ test('a slip in Japanese words names that one alone', () => {
   expect(page['whatIsWrong']()).toContain('あいこくしm')
   expect(page['whatIsWrong']()).not.toContain('あいこくしん')
 })
+
+test('traditional signs are the words that the wallet has shown in simplified ones', () => {
+  const shown = '阅 规 伪 价 的 一 是 在 不 了 有 和'
+  const page = filled(new InputMnemonicPage({} as never), { inputMnemonic: [...'閱規偽價的一是在不了有和'] })
+  expect(page['str']).toBe(shown)
+})

@@ -1,6 +1,8 @@
+import { wordlist as traditional } from '@scure/bip39/wordlists/traditional-chinese.js'
 import { ScanLine, TriangleAlert } from 'lucide-react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
+import { wordlists } from '@nk/blockchain/chain/keyCode'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { type MnemonicLanguage, normalizeMnemonic } from '@nk/blockchain/wallet/mnemonic'
 import { platform } from '@platform'
@@ -23,9 +25,14 @@ interface State {
 
 const LANGUAGES: readonly MnemonicLanguage[] = ['en', 'cn', 'ja']
 
+/** Words are simplified signs, but keyboards in Taiwan and Hong Kong write the traditional ones: the same list, place by place. */
+const simplified = (sign: string) => wordlists.cn[traditional.indexOf(sign)] ?? sign
+
 /** Also those of a numbered list. Chinese has no blanks, and each sign is a word. */
 const wordsOf = (text: string) =>
-  normalizeMnemonic(text.replace(/[\p{N}\p{P}\p{S}\p{Cf}]+/gu, ' ').replace(/\p{Script=Han}/gu, '$& '))
+  normalizeMnemonic(
+    text.replace(/[\p{N}\p{P}\p{S}\p{Cf}]+/gu, ' ').replace(/\p{Script=Han}/gu, (sign) => `${simplified(sign)} `),
+  )
 
 /**
  * Whoever copies the text of a picture gets the words row by row, but they stand in columns. A date may stand above them, and

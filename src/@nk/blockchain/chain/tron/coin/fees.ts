@@ -17,6 +17,13 @@ export interface Bandwidth {
 export const coinTransfer = { bytes: 270, energy: 0 }
 export const tokenTransfer = { bytes: 345, energy: 29631 }
 
+/** Of each further signature. */
+const SIGNATURE_BYTES = 67
+export const signedBy = (signers = 1, { bytes, energy } = tokenTransfer) => ({
+  bytes: bytes + SIGNATURE_BYTES * (signers - 1),
+  energy,
+})
+
 // In TRX
 /** What the network charges more for several signatures. */
 export const MULTISIG_FEE = 1

@@ -6,7 +6,7 @@ import { ask, type Source, take, UncertainError } from '../../../model'
 import { isOutdated, type Permissions, type TronBlock } from '../client'
 import { names } from '../names'
 import { TRC20Token, type TronToken, TronTRX } from './coins'
-import { MULTISIG_FEE } from './fees'
+import { feeParams, MULTISIG_FEE, signedBy } from './fees'
 import { icons } from './icon'
 import type { MultiKeyTransfer } from './multiKeyTransfers'
 
@@ -287,6 +287,9 @@ export class MultiKeyTRC20Token extends heldByPartners(TRC20Token) {
   }
   override get ShowName(): string {
     return this.Name || 'MultiKeyTRC20 Token'
+  }
+  override getTxFeeParams() {
+    return feeParams(this.payer, signedBy(this.Account?.Threshold))
   }
   override whyNoFee(energyFee: BigNumber.Value): Promise<string | null> {
     return super.whyNoFee(BigNumber(energyFee).plus(MULTISIG_FEE))

@@ -8,13 +8,10 @@ import { names } from '../names'
 import { Transaction } from '../protobuf'
 import { signBytes, verifySignedData } from '../sign'
 import { TronUtil } from '../util'
-import { type coinTransfer, MULTISIG_FEE } from './fees'
+import { type coinTransfer, MULTISIG_FEE, signedBy } from './fees'
 import { TRC20Token } from './coins'
 import type { MultiKeyCoin, MultiKeyTRX } from './multiKey'
 import { TransactionTRC20, TransactionTRX, type TronTransaction } from './transactions'
-
-/** Of each further signature. */
-const SIGNATURE_BYTES = 67
 
 /** A transfer that m of the partners sign. Until the network has taken it, it is kept under a random `Hash`. */
 // oxlint-disable-next-line typescript/no-explicit-any -- TypeScript takes no other constructor for a mixin
@@ -59,8 +56,7 @@ function signedByPartners<Base extends abstract new (...args: any[]) => TronTran
       return this.MultiKeyGasToken
     }
     protected override bandwidthFee(transfer: typeof coinTransfer): string {
-      const bytes = transfer.bytes + SIGNATURE_BYTES * ((this.payer?.Threshold ?? 1) - 1)
-      return BigNumber(super.bandwidthFee({ ...transfer, bytes }))
+      return BigNumber(super.bandwidthFee(signedBy(this.payer?.Threshold, transfer)))
         .plus(MULTISIG_FEE)
         .toFixed()
     }

@@ -11,7 +11,8 @@ import { mayTakeNonce } from '../../payment/mayTakeNonce'
 import { signWithPassword } from '../../payment/signing'
 import { linesOf } from '../parts'
 import { viewOf } from './actions'
-import { whyFailed, withReason } from '../../../ui/whyFailed'
+import { whyFailed } from '../../../ui/whyFailed'
+import { withReason } from '../../../ui/whyRefused'
 
 const ASK_LIMIT = 30_000
 
