@@ -167,7 +167,10 @@ test('who has TRX for a transfer’s energy, but not for its bytes or beside ano
   await tron.pay(poor.address, { coin: '3.1', token: '1' })
   expect(await send(person(20).address)).toEqual([null, true])
   await tron.pay(poor.address, { coin: '3.1', token: '1' })
-  expect(await send(person(21).address), 'without free bytes').toEqual([expect.stringContaining('enough TRX'), false])
+  expect(await send(person(21).address), 'without free bytes').toEqual([
+    expect.stringContaining('too little TRX'),
+    false,
+  ])
 
   await tron.pay(poor.address, { coin: '5', token: '1' })
   await sendPayment(await poorToken.createNewTransaction(person(23).address, '1')!.constructTransaction(poor.node))

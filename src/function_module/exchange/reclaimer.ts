@@ -36,7 +36,9 @@ export class reclaimer {
     const { BelongToChain: chain } = this.ToTokenInfo
     if (!wallet.networks.getNetworkOfChain(chain)?.servesSameChain(builtLine(chain)))
       throw new Error(_t('T2TExchange.claimElsewhere').replace('{}', chain))
-    const { Address, AddressIndex } = this.ownerIn(wallet) ?? {}
+    const owner = this.ownerIn(wallet)
+    if (!owner) throw new Error(_t('T2TExchange.claimLacksCoin').replace('{}', chain))
+    const { Address, AddressIndex } = owner
     const token = createCoinWithInfo({ ...this.ToTokenInfo, WalletID: wallet.WalletID, Address, AddressIndex })
     const held = this.claimTokenOfWallet(wallet) ?? wallet.insertCoinToWallet(token, true)
     if ('error' in held) throw new Error(held.message)

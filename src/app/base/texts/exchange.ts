@@ -194,6 +194,12 @@ export const exchange = {
       '此錢包使用的是 {} 鏈的其他網路。請切換到主網路後再領取。',
       'このウォレットは {} チェーンの別のネットワークを使用中です。メインネットワークを選んでから受け取ってください。',
     ],
+    claimLacksCoin: [
+      'This wallet has no {} any more. Add it in “Manage coins”, then claim.',
+      '此钱包已不含 {}。请先在“管理资产”中添加，再领取。',
+      '此錢包已不含 {}。請先在「管理資產」中新增，再領取。',
+      'このウォレットには {} がありません。「コインの管理」で追加してから受け取ってください。',
+    ],
     inProgressOrder: ['Orders in progress', '进行中的订单', '進行中的訂單', '進行中の注文'],
     waitingClaimOrderPaymentTx: [
       'You can claim once the payment is confirmed. Pull down to check.',

@@ -313,6 +313,12 @@ export const payment = {
       '手續費最高 {}，是目前正常水準的許多倍。',
       '手数料（最大 {}）が現在の通常の水準を大きく上回っています。',
     ],
+    feeFarBelow: [
+      'Fees have risen since this payment was made. It may wait for days, and what is left of its coins with it.',
+      '创建这笔付款后，手续费已上涨。它可能需要等待数天，其找零也会一同等待。',
+      '建立這筆付款後，手續費已上漲。它可能需要等待數天，其找零也會一同等待。',
+      'この送金を作成してから手数料が上がりました。数日待つことがあり、おつりもその間使えません。',
+    ],
     feeUnknown: ['Not known', '未知', '未知', '不明'],
   },
   paymentETHPage: {
@@ -448,6 +454,12 @@ export const payment = {
       '部分餘額尚待確認。通常需要幾分鐘，手續費較低時可能需要數天。',
       '残高の一部が承認待ちです。通常は数分ですが、手数料が低いと数日かかることがあります。',
     ],
+    heldByLost: [
+      'A payment that the network doesn’t have holds part of your balance. Open it in the coin’s list and send it again.',
+      '网络中没有的一笔付款占用了部分余额。请在该币种的记录中打开它并重新发送。',
+      '網路中沒有的一筆付款占用了部分餘額。請在該幣種的記錄中開啟它並重新傳送。',
+      'ネットワークに届いていない送金が、残高の一部を押さえています。コインの履歴で開き、もう一度送信してください。',
+    ],
     tooManyOutputs: [
       'Your balance came in many small payments, too many to send on at once. Send at most {}, then the rest.',
       '您的余额由许多小额收款组成，无法一次全部转出。请先转出不超过 {}，再转出其余部分。',
@@ -476,10 +488,10 @@ export const payment = {
     feeLimit: ['Fee Limit', '手续费上限', '手續費上限', '手数料の上限'],
     onFee: ['Not enough TRX', 'TRX 余额不足', 'TRX 餘額不足', 'TRX が足りません'],
     onFeeContent: [
-      'You don’t have enough TRX for the fee. Receive some first.',
-      '您的 TRX 不足以支付本次手续费，请先转入。',
-      '您的 TRX 不足以支付本次手續費，請先轉入。',
-      'この送金の手数料に TRX が足りません。先に入金してください。',
+      'The address that pays has too little TRX for the fee. Send it some first.',
+      '付款地址的 TRX 不足以支付手续费，请先向该地址转入 TRX。',
+      '付款地址的 TRX 不足以支付手續費，請先向該地址轉入 TRX。',
+      '送金元アドレスの TRX が手数料に足りません。先にそのアドレスへ TRX を入金してください。',
     ],
     onFeeLimit: ['The fee is above your limit', '手续费超出上限', '手續費超出上限', '手数料が上限を超えています'],
     onFeeLimitC: [

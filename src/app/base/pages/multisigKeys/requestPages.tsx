@@ -17,7 +17,7 @@ import { SystemBack, UIMgr } from '../../ui/navigation'
 import { Section, Verdict } from '../multisigDAduriToken/parts'
 import { Codes } from '../multisigDAduriToken/signing'
 import { heedExchange } from '../payment/heedExchange'
-import { heedFee, heedRate } from '../payment/heedFee'
+import { heedFee, heedLowRate, heedRate } from '../payment/heedFee'
 import { heedLookalike } from '../payment/heedLookalike'
 import { heedAllRefused } from '../payment/heedRefused'
 import { heedTwin } from '../payment/heedTwin'
@@ -83,7 +83,8 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
       !(await heedExchange(Trans)) ||
       !(await heedLookalike(this, Trans)) ||
       !(await heedFee(Trans, Trans.Coin!)) ||
-      !(await heedRate(this, Trans))
+      !(await heedRate(this, Trans)) ||
+      !(await heedLowRate(this, Trans))
     )
       return
     const wallet = this.lastSigner

@@ -80,6 +80,8 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   /** The user has typed a limit: estimates leave it. */
   protected hasChosenLimit = false
   private leaving = BigNumber(0)
+  /** The same of the coin that pays the fee. */
+  private gasLeaving = BigNumber(0)
   /** An address where the amount matters: any for a token, or that of a contract unless a probe has found it plain. */
   private contract: string | null = null
   /** What the form itself has put into the nonce's field. */
@@ -276,9 +278,9 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const { Token } = this
     const fee = this.feeOfTx()
     const needed = Token.isGasToken ? fee.plus(this.state.inputAmount) : fee
-    return !this.paysFee || this.isAffordable(needed)
+    return !this.paysFee || this.isAffordable(needed, this.gasLeaving)
   }
-  protected async isAffordable(needed: BigNumber): Promise<boolean> {
+  protected async isAffordable(needed: BigNumber, leaving = BigNumber(0)): Promise<boolean> {
     const { Token } = this
     const balanceNow = () => Token.GasToken?.Balance.defaultUnit ?? '0'
     // Sending a token refreshes its own balance only: the coin for the fee may have come since
@@ -287,7 +289,12 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
       await this.waitFor(asked, { busy: _t('common.refreshing'), limit: ESTIMATE_LIMIT }).catch(() => {})
     }
     const balance = balanceNow()
-    if (needed.lte(balance)) return true
+    if (needed.lte(balance)) {
+      const left = BigNumber(balance).minus(Token.GasToken?.formatValue(leaving.toFixed()).defaultUnit ?? 0)
+      // Behind payments that take what it needs it would wait for good
+      if (needed.gt(left)) this.showAlert(_t('paymentETHPage.noGas'), _t('paymentBTCPage.ValidBalanceInsufficient'))
+      return needed.lte(left)
+    }
     const symbol = Token.GasToken?.Symbol ?? ''
     const message = _t(Token.isGasToken ? 'paymentETHPage.noGasMsg' : 'paymentETHPage.noGasMsgToken')
     const has = `${_t('paymentETHPage.balance')} ${formatAmount(balance, symbol)}`
@@ -323,7 +330,11 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   }
   protected override async renew(): Promise<void> {
     // First: what gets its block meanwhile must not be missed
-    this.leaving = await this.Token.amountLeaving(this.typedNonce())
+    const { Token } = this
+    this.leaving = await Token.amountLeaving(this.typedNonce())
+    this.gasLeaving = Token.isGasToken
+      ? this.leaving
+      : ((await Token.GasToken?.amountLeaving(this.typedNonce())) ?? this.gasLeaving)
     await super.renew()
     this.fillNonce()
   }

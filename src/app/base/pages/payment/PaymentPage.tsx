@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
 import { withoutBlanks } from '@core/withoutBlanks'
 import { platform } from '@platform'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
@@ -297,7 +298,9 @@ export abstract class PaymentPage<
   async checkPasteButton(): Promise<void> {
     const text = await platform.clipboard.peek()
     const address = text === null ? undefined : this.addressIn(text)
-    if (this.didMount) this.change({ clipboardContentAddress: address })
+    // Copied for somebody who pays
+    const isOwn = !!address && Tools.isSameAddress(this.Token.toMachineAddress(address), this.Token.Address)
+    if (this.didMount) this.change({ clipboardContentAddress: isOwn ? undefined : address })
   }
   /** What the form says is missing may have come meanwhile. */
   protected override onFront(): void {

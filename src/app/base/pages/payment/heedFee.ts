@@ -3,7 +3,7 @@ import { BigNumber } from '@core/bigNumber'
 import { _t, StoreMgr } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { costsMoreThanItPays, FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
+import { costsMoreThanItPays, FAR_ABOVE, isFarBelow } from '@nk/blockchain/coin/feeSanity'
 import { hear } from '@nk/blockchain/network/hear'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
@@ -64,6 +64,22 @@ export type Priced = BlockchainTransaction & { readonly GasPrice?: string; reado
 /** Not a number where the payment itself doesn't say. */
 export const rateOf = ({ GasPrice, FeeRate }: Priced): number =>
   GasPrice ? BigNumber(GasPrice).shiftedBy(-9).toNumber() : Number(FeeRate)
+
+/** Between the first signature of a payment and its last one days may pass. False: don't sign. */
+export async function heedLowRate(page: Host, payment: Priced): Promise<boolean> {
+  const { Coin } = payment
+  if (!Coin || !(rateOf(payment) > 0)) return true
+  await page
+    .waitFor(Coin.updateRecommendedGasPrices(), { busy: _t('common.refreshing'), limit: RATES_LIMIT })
+    .catch((error: unknown) => console.log('fee prices: ', error))
+  if (!isFarBelow(rateOf(payment), Coin.RecommendedGasPrices)) return true
+  return agrees(
+    _t('sendTxPage.warning'),
+    _t('sendTxPage.feeFarBelow'),
+    _t('sendTxPage.sendContinue'),
+    _t('common.cancel'),
+  )
+}
 
 /** Asks so before a signature outside the payment forms, too. False: don't sign. */
 export async function heedRate(page: Host, payment: Priced): Promise<boolean> {

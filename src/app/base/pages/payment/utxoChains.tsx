@@ -100,7 +100,11 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   }
   protected override whyTooMuch(amount: BigNumber): string {
     const isThere = this.paysOwnFee && this.waitsForBlock.plus(this.spendable()).gte(amount)
-    return isThere ? _t('paymentBTCPage.ValidBalanceInsufficient') : super.whyTooMuch(amount)
+    return isThere ? this.whyHeld() : super.whyTooMuch(amount)
+  }
+  private whyHeld(): string {
+    const isLost = this.payer.recentTransactions.some((payment) => payment.isLost)
+    return _t(isLost ? 'paymentBTCPage.heldByLost' : 'paymentBTCPage.ValidBalanceInsufficient')
   }
   protected override amountRule(): AmountRule {
     const { Token } = this
@@ -226,7 +230,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   private whyNotCreated(error: unknown): string {
     if (![CANNOT_PAY, `BTC ${_t('paymentBTCPage.ValidBalanceInsufficient')}`].includes(reasonOf(error)))
       return `${_t('paymentBTCPage.signFailMsg')}: ${whyFailed(error)}`
-    if (this.waitsForBlock.gt(0)) return _t('paymentBTCPage.ValidBalanceInsufficient')
+    if (this.waitsForBlock.gt(0)) return this.whyHeld()
     const { isGasToken, GasToken } = this.Token
     // Whoever has USDT alone could send as little as he likes
     if (!isGasToken) return _t('paymentBTCPage.txfeeNoEnoughInfo').replace('{}', () => GasToken?.Symbol ?? 'BTC')

@@ -38,7 +38,7 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
         </div>
         <p className="card info">
           {_t('receiptPage.manualMessagePart1')}
-          {Symbol}
+          {Symbol.replace('MultiKey', '') /* no payer has heard that name */}
           {_t('receiptPage.manualMessagePart2')}
         </p>
       </>

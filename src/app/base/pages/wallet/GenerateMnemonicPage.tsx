@@ -4,7 +4,7 @@ import { _t, BlockchainDef } from '@core/globals'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { MnemonicLanguage } from '@nk/blockchain/wallet/mnemonic'
 import { NavBarPage } from '../../ui/BasePage'
-import { type AimProps, isForCard, LanguageChoice, WordList, WORDS } from './mnemonicParts'
+import { type AimProps, isForCard, LanguageChoice, loadAhead, WordList, WORDS } from './mnemonicParts'
 import './wallet.css'
 
 interface State {
@@ -20,6 +20,7 @@ export class GenerateMnemonicPage extends NavBarPage<AimProps, State> {
   override componentDidMount() {
     super.componentDidMount()
     void this.generate(this.state.mnemonicLanguage)
+    loadAhead('ConfirmMnemonicPage', 'SetMnemonicPasswordPage')
   }
   override renderNavigationTitle() {
     return _t('createWalletPage.genMnemonic')

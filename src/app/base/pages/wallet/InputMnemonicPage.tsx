@@ -10,7 +10,7 @@ import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { ToastPosition } from '../../ui/overlay'
-import { type AimProps, isForCard, LanguageChoice, WORDS } from './mnemonicParts'
+import { type AimProps, isForCard, LanguageChoice, loadAhead, WORDS } from './mnemonicParts'
 import './wallet.css'
 
 interface Props extends AimProps {
@@ -66,6 +66,7 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
 
   override componentDidMount() {
     super.componentDidMount()
+    loadAhead('InputMnemonicPasswordPage')
     this.addEvent(APP_EVENT.scanQRMnemonic, (text) => this._dealTheQRCodeReturn(text))
     if (this.props.mnemonicStr) this._dealTheQRCodeReturn(this.props.mnemonicStr)
   }

@@ -2,7 +2,9 @@ import { useId } from 'react'
 import { AppConfig, BlockchainDef, _t } from '@core/globals'
 import type { MnemonicLanguage } from '@nk/blockchain/wallet/mnemonic'
 import type { WalletType } from '@nk/blockchain/chain/registry'
+import type { RouteName } from '../../routes'
 import { Radio } from '../../ui/choices'
+import { UIMgr } from '../../ui/navigation'
 import './wallet.css'
 
 /** Words on their way from screen to screen. They are never stored in this form. */
@@ -19,6 +21,11 @@ export interface AimProps {
   aimWalletType?: WalletType
 }
 export const isForCard = ({ aimWalletType }: AimProps): boolean => aimWalletType === BlockchainDef.WALLET_TYPE.DUD
+
+/** A page that can't be loaded has the app start anew, which forgets the words. */
+export function loadAhead(...pages: readonly RouteName[]): void {
+  for (const page of pages) UIMgr.load(page).catch(() => {}) // tried again when it is opened
+}
 
 /** A browser that translates the page would show other words, which open no wallet, and send these to a server. */
 export const WordList = ({ words }: { words: readonly string[] }) => (
