@@ -326,6 +326,19 @@ it('whoever completes a payment at many times the rate that another server names
   expect(await question).toContain('is many times what is usual now')
 })
 
+it('while partners sign, fees may rise: neither signature is given unasked at one that has fallen far behind', async () => {
+  const { bob, receive, ask } = await openShared()
+  await receive(90_000n)
+  const { payment, data } = await ask(10_000, 10)
+  const prices = { safeLow: 30, standard: 60, fast: 80, fastest: 100, updateTime: Date.now() }
+  const told = vi.spyOn(MultiSigBTC.prototype, 'RecommendedGasPrices', 'get').mockReturnValue(prices)
+  onTestFinished(() => told.mockRestore())
+  expect(await signAsPartner(bob, data, PASSWORD)).toContain('Fees have risen')
+  const question = new Promise((answer) => install({ Alert: (_, message) => answer(message) }))
+  void Object.assign(new RequestMultiSigBTCSignPage({ Trans: payment }), { didMount: true }).confirmButtonClicked()
+  expect(await question).toContain('Fees have risen')
+})
+
 it('nor does a partner sign one unasked that gives the miner more than is paid, or many times the rate of another server', async () => {
   const { bob, receive, ask } = await openShared()
   const signed = (request: unknown) => signAsPartner(bob, request, PASSWORD)

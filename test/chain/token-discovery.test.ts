@@ -5,6 +5,7 @@ import type { NorvikBTCNetwork } from '@nk/blockchain/chain/bitcoin/BTCNetwork'
 import { SupportBTC20Token } from '@nk/blockchain/chain/bitcoin/SupportBTC20Token'
 import { ERC20Token, ETHNetwork } from '@nk/blockchain/chain/ethereum'
 import { TokenSearch } from '@nk/blockchain/facade/TokenSearch'
+import { createCoinWithInfo, isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import { findAllAnew } from '@nk/blockchain/wallet/discovery'
 import { wires } from '../../dev/evmServer/wires.ts'
 import { openEthereum } from './ethereum'
@@ -107,6 +108,17 @@ const gift = (n: number) => {
   const { name: Name, symbol: Symbol, decimals: Decimal } = pebble
   return { Contract: 'ERC20', ContractAddress: `0x${`b${n}`.repeat(20)}`, Name, Symbol, Decimal }
 }
+test.each([
+  ['PBL', true],
+  ['USDT', false],
+  ['USDT\u2800(ERC20)', false], // a blank that is none
+  ['USD\u0422', false], // a Russian T
+])('a token called %j that the user has chosen is what it says: %s', (Symbol, isIt) => {
+  const info = { ...gift(8), Symbol }
+  RedEvave.Blockchain.TokenInfoMgr.checkAndAddSupportToken(info)
+  expect(isWhatItSays(createCoinWithInfo(info)!)).toBe(isIt)
+})
+
 test('of thousands that strangers have sent one joins after the other, so that payments go on', async () => {
   const wallet = await watched('Famous', `0x${'5b'.repeat(20)}`)
   const data = [gift(1), gift(2), gift(2), BlockchainDef.TOKEN_INFO.ERC20!.OKUToken!]

@@ -132,6 +132,29 @@ test('neither an exchange nor a claim gives up where a slow line takes most of a
   expect(claimable.isClaimed).toBe(true)
 })
 
+test('who lacks the coin with which the payout is claimed hears of it before he pays', async () => {
+  const { wallet } = await openClaim()
+  const form = Object.assign(new ExchangeForm(), { CurrentWallet: wallet })
+  form.setCurrentExchange(RedEvave.AppT2TDExchangeMgr!.exchangeManagerForExchangeTag(T2TDexExchangeTag.OKU_to_Erc20OKU))
+  await Promise.all([form._refreshExchangeSetting(), form._refreshTxParams()])
+  vi.spyOn(form, '_isExchangeButtonEnable').mockReturnValue(true)
+  const gas = form.ProvideToken!.GasToken!
+  const passwordPrompt = vi.fn(() => Promise.reject('cancel'))
+  const tab = Object.assign(new T2TDExchangePage({}), { form, didMount: true, passwordPrompt })
+  tab['canPayFee'] = async () => true
+  const ask = vi.fn<typeof Alert>((_title, _text, buttons) =>
+    buttons!.find(({ style }) => style === 'cancel')!.onPress!(),
+  )
+  install({ Alert: ask })
+  await tab.onExchangeButtonClicked()
+  expect([ask, passwordPrompt].map(({ mock }) => mock.calls.length)).toEqual([0, 1])
+  vi.spyOn(gas, 'getBalance').mockResolvedValue(gas)
+  gas._BalanceCache = '0'
+  await tab.onExchangeButtonClicked()
+  expect(ask.mock.lastCall![1]).toContain('Keep ready at least 0.05 ETH')
+  expect(passwordPrompt).toHaveBeenCalledTimes(1)
+})
+
 test('neither an exchange nor a claim is signed unasked at many times the price that another server names', async () => {
   const { wallet, claimable, page } = await openClaim()
   const form = Object.assign(new ExchangeForm(), { CurrentWallet: wallet })

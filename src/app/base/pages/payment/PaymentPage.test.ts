@@ -6,6 +6,7 @@ import { PROMISE_TIMEOUT } from '@core/tools'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import { costsMoreThanItPays } from '@nk/blockchain/coin/feeSanity'
 import { ERC721Token } from '@nk/blockchain/chain/ethereum'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -369,6 +370,43 @@ test('a token goes out once the coin for its fee has come, also when the phone d
   })
   form.onNextButtonClicked()
   await vi.waitFor(() => expect(made).toHaveBeenCalled())
+})
+
+test('a token doesn’t go behind a payment that takes the coin for its fee', async () => {
+  const token = usdt()
+  const GasToken = eth() // 2
+  vi.spyOn(token, 'GasToken', 'get').mockReturnValue(GasToken)
+  const answers = async (leaving: string) => {
+    install({ Alert: vi.fn() })
+    const form = filled(new PaymentETHPage({ token } as never), { selectFeeRate: 3 })
+    form['gasLeaving'] = BigNumber(leaving)
+    return [await form['canPayFee'](), vi.mocked(Alert).mock.lastCall?.[1]]
+  }
+  expect(await answers('1900000000000000000')).toEqual([true, undefined])
+  expect(await answers('1999900000000000000')).toEqual([false, expect.stringContaining('still waits')])
+})
+
+test.each([
+  ['the fee’s coin', 0.01, undefined, true],
+  ['the fee’s coin', 1, undefined, false],
+  ['a token of that worth', 5, 1, true],
+  ['a token of that worth', 50, 1, false],
+  ['a token without a price', 5, undefined, false],
+])('a fee of 0.02 ETH is above a payment in %s, %f of it, of %s dollars each: %s', (kind, amount, USD, isAbove) => {
+  const GasToken = { MarketPrice: { USD: 1000 } }
+  const payer = kind === 'the fee’s coin' ? Object.assign(GasToken, { GasToken }) : { GasToken, MarketPrice: { USD } }
+  const payment = { MaxFeeString: { defaultUnit: '0.02' }, AmountString: () => ({ defaultUnit: String(amount) }) }
+  expect(costsMoreThanItPays(payment as never, payer as never)).toBe(isAbove)
+})
+
+test.each([
+  [12, false],
+  [100, true],
+])('%i satoshi a byte, where 12 are fast, takes a question: %s', (selectFeeRate, isAsked) => {
+  const form = filled(forms.BTC(), {})
+  form.initFeeRateSliderConverter({ safeLow: 2, standard: 8, fast: 12, fastest: 100 })
+  Object.assign(form.state, { selectFeeRate })
+  expect(form['bidsFarAbove']).toBe(isAsked)
 })
 
 test('TRON tokens that a payment has just taken are not paid once more, which would fail and cost its fee', async () => {
