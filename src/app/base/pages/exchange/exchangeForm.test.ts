@@ -137,6 +137,8 @@ test.each<ExchangePair>(['USDTOmni_to_OKU', 'USDTErc20_to_OKU', 'USDTTrc20_to_OK
   '%s: the service takes the order of a typed payout',
   async (pair) => {
     await choose(pair)
+    const listed = () => new ExchangeHistory(wallet).orders.map(({ OrderID }) => OrderID)
+    listed() // once before
     form.type('provide', '100.01')
     const { CurrentT2TExchange: exchanger, PaymentTxComponent: cell, payment, inputProvideValue: output } = form
     expect(await cell!.isEnoughFee(payment, exchanger!)).toMatchObject({ statu: true })
@@ -147,6 +149,9 @@ test.each<ExchangePair>(['USDTOmni_to_OKU', 'USDTErc20_to_OKU', 'USDTTrc20_to_OK
       payment,
       '100.01',
     ])
+    order.saveToDataBase()
+    onTestFinished(() => void order.removeFromDataBase())
+    expect(listed(), 'before the service has told of it').toContain(order.OrderID)
   },
 )
 

@@ -12,7 +12,12 @@ export class ExchangeHistory {
   private asked = 0
 
   constructor(private readonly wallet: WalletAccount) {
-    wallet.ExchangeOrderList ??= RedEvave.AppT2TDExchangeMgr?.storedOrders(wallet)
+    // Also those made since the list was last shown: the service may be slow to tell of them
+    this.join(RedEvave.AppT2TDExchangeMgr?.storedOrders(wallet) ?? [], this.orders)
+  }
+  private join(...orders: readonly (readonly T2TDexOrderBase[])[]): void {
+    const all = new Map(orders.flat().map((order) => [order.OrderID, order]))
+    this.wallet.ExchangeOrderList = newestFirst([...all.values()])
   }
 
   get orders(): readonly T2TDexOrderBase[] {
@@ -26,7 +31,6 @@ export class ExchangeHistory {
     const [page, size] = goesOn ? [this.asked / LATER_PAGE + 1, LATER_PAGE] : [1, FIRST_PAGE]
     const news = await manager.getExchangeHistoryOfWallet(this.wallet, page, size)
     this.asked = page * size
-    const all = new Map([...this.orders, ...news].map((order) => [order.OrderID, order]))
-    this.wallet.ExchangeOrderList = newestFirst([...all.values()])
+    this.join(this.orders, news)
   }
 }
