@@ -259,7 +259,10 @@ export class T2TDExchangeMgr {
       const others = orders.filter((order) => !own.some(isSame(order)))
       return [...others, ...(await Promise.all(answers)).flat()]
     })
-    const orders = (await Promise.all(lists)).flat()
+    const listed = (await Promise.all(lists)).flat()
+    const unpaid = listed.filter((order) => this.isUnpaid(order, wallet))
+    for (const order of unpaid) order.notePayment(false)
+    const orders = listed.filter((order) => !unpaid.includes(order))
     void this.switchTab().catch(logUnclaimed)
     return { orders: newestFirst(orders), isCurrent }
   }
@@ -329,13 +332,19 @@ export class T2TDExchangeMgr {
       const exchanger = this.exchangerForOrderInfo(record, wallet)
       const order = exchanger?.keepListed(record, wallet)
       if (!exchanger || !order) return []
-      const coin = exchanger.paymentTokenInWallet(wallet)
-      const sent = coin ? [...coin.recentTransactions, ...coin.refusedPayments] : []
-      const payment = sent.find(({ Hash }) => Tools.isSameAddress(Hash, order.PaymentTxHash))
-      const isDropped = payment?.isDropped && !order.PaymentTxConfirmBlock // it may have arrived since
-      if (payment?.isExpired || isDropped) order.notePayment(false)
+      if (this.isUnpaid(order, wallet)) order.notePayment(false)
       return order
     })
+  }
+  /** The service waits for a payment of which the phone knows that it has failed. */
+  private isUnpaid(order: T2TDexOrderBase, wallet: WalletAccount): boolean {
+    const { ExchangeTag } = order
+    const coin = this.exchangerForOrderInfo({ ...order.orderDbData(), ExchangeTag }, wallet)?.paymentTokenInWallet(
+      wallet,
+    )
+    const sent = coin ? [...coin.recentTransactions, ...coin.refusedPayments] : []
+    const payment = sent.find(({ Hash }) => Tools.isSameAddress(Hash, order.PaymentTxHash))
+    return !!payment?.isExpired || (!!payment?.isDropped && !order.PaymentTxConfirmBlock) // it may have arrived since
   }
 
   /** As orders name them: the paying coin's own form, and the one that the receiving coin shows. */

@@ -238,12 +238,12 @@ export function mainCoinsOfChain(chain: string, info: Source): BlockChainCoin[] 
 }
 
 /** A new wallet's tokens of a chain: those of the build. */
-export function defaultTokens(chain: string, owner: { WalletID: string; AddressIndex: number; Address: string }) {
-  const kinds = Object.entries(registered.get(chain)?.tokens ?? {})
-  return kinds.flatMap(([Contract, kind]) =>
-    buildTokens(kind).flatMap((info) => createCoinWithInfo({ Contract, ...info, ...owner }) ?? []),
+export const defaultTokenInfos = (chain: string) =>
+  Object.entries(registered.get(chain)?.tokens ?? {}).flatMap(([Contract, kind]) =>
+    buildTokens(kind).map((info) => ({ Contract, ...info })),
   )
-}
+export const defaultTokens = (chain: string, owner: { WalletID: string; AddressIndex: number; Address: string }) =>
+  defaultTokenInfos(chain).flatMap((info) => createCoinWithInfo({ ...info, ...owner }) ?? [])
 
 /** What a wallet may hold on a chain, main coin first, up to so many. Tokens that the user added may be removed. */
 export function coinsOfChain(chain: string, wallet: WalletAccount, most = Infinity): BlockChainCoin[] {

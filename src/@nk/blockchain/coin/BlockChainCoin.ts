@@ -178,6 +178,8 @@ export class BlockChainCoin<
   /** When the network was last asked successfully. */
   declare BalanceUpdateTime: number | null
   declare TransListUpdateTime: number | null
+  /** The same of older pages: news must not wait for having asked for these. */
+  declare OlderListUpdateTime: number | null
 
   protected override setDefaults(): void {
     const info = this.CoinInfo
@@ -207,6 +209,7 @@ export class BlockChainCoin<
       olderParts: 0,
       BalanceUpdateTime: null,
       TransListUpdateTime: null,
+      OlderListUpdateTime: null,
     })
   }
 
@@ -444,9 +447,12 @@ export class BlockChainCoin<
     return this.refreshHistory('heard')
   }
   private refreshHistory(way: Way): Promise<T[]> {
-    const interval = way === 'older' ? this.olderPageInterval : this.historyInterval
+    const [stamp, interval] =
+      way === 'older'
+        ? (['OlderListUpdateTime', this.olderPageInterval] as const)
+        : (['TransListUpdateTime', this.historyInterval] as const)
     const remembered = () => this.Transactions
-    return fresh(this, 'TransListUpdateTime', interval, this.historyPause, remembered, () => this.askForHistory(way))
+    return fresh(this, stamp, interval, this.historyPause, remembered, () => this.askForHistory(way))
   }
   /** Takes what the network lists into the history. */
   protected async askForHistory(_way: Way): Promise<T[]> {

@@ -11,6 +11,12 @@ const form = {
     '不是該網路的有效地址。',
     'このネットワークのアドレスではありません。',
   ],
+  ownAddress: [
+    'That is this wallet’s own address.',
+    '这是此钱包自己的地址。',
+    '這是此錢包自己的地址。',
+    'このウォレット自身のアドレスです。',
+  ],
   stuckThere: [
     'This account of several keys has no way to send this token on.',
     '该多签账户无法再转出此代币。',
@@ -455,10 +461,10 @@ export const payment = {
       '残高の一部が承認待ちです。通常は数分ですが、手数料が低いと数日かかることがあります。',
     ],
     heldByLost: [
-      'A payment that the network doesn’t have holds part of your balance. Open it in the coin’s list and send it again.',
-      '网络中没有的一笔付款占用了部分余额。请在该币种的记录中打开它并重新发送。',
-      '網路中沒有的一筆付款占用了部分餘額。請在該幣種的記錄中開啟它並重新傳送。',
-      'ネットワークに届いていない送金が、残高の一部を押さえています。コインの履歴で開き、もう一度送信してください。',
+      'A payment that the network doesn’t have holds part of your balance, until a day after it was made. If it is still to be paid, open it in the list of {} and send it again.',
+      '网络中没有的一笔付款占用了部分余额，付款一天后即会释放。如仍需支付，请在 {} 的记录中打开它并重新发送。',
+      '網路中沒有的一筆付款占用了部分餘額，付款一天後即會釋放。如仍需支付，請在 {} 的記錄中開啟它並重新傳送。',
+      'ネットワークに届いていない送金が残高の一部を押さえています。送金の 1 日後に解放されます。まだ支払う必要があれば、{} の履歴で開いて、もう一度送信してください。',
     ],
     tooManyOutputs: [
       'Your balance came in many small payments, too many to send on at once. Send at most {}, then the rest.',

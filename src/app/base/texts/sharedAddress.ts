@@ -83,6 +83,12 @@ export const sharedAddress = {
     ],
     addAddressPageTitle: ['Multisig address', '多签地址', '多簽地址', 'マルチシグアドレス'],
     addButtonTitle: ['Add to the wallet', '添加到钱包', '新增至錢包', 'ウォレットに追加'],
+    addCoinFirst: [
+      'This wallet’s list has no {}. Add it, then scan the code again.',
+      '此钱包的列表中没有 {}。请先添加，再重新扫描。',
+      '此錢包的清單中沒有 {}。請先新增，再重新掃描。',
+      'このウォレットの一覧に {} がありません。追加してから、もう一度読み取ってください。',
+    ],
     notPartner: [
       'None of these keys is this wallet’s. Another one on this phone may have it',
       '其中没有此钱包的密钥，本机的其他钱包可能持有',

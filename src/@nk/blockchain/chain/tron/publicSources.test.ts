@@ -91,7 +91,7 @@ test('balances of TRX and of a token, held or not', async () => {
 })
 
 const older = async (coin: TronTRX) => {
-  coin.TransListUpdateTime = null
+  coin.OlderListUpdateTime = null
   return (await coin.getMoreTransactionList()).length
 }
 const newer = async (coin: TronTRX) => (await coin.getTransactionList()).length

@@ -266,7 +266,7 @@ const row = (Hash: string, BlockNumber: number, isUpdateFromListApi = true) =>
 it('pages from the rows that earlier lists gave', async () => {
   await coin.getTransactionList()
   expect(asked()).toEqual({ address: home, size: '10', blockDir: 'desc', unconfirmed: 'true' })
-  coin.TransListUpdateTime = null
+  coin.OlderListUpdateTime = null
   await coin.getMoreTransactionList()
   expect(asked()).toEqual({ address: home, size: '10' })
 
@@ -274,7 +274,7 @@ it('pages from the rows that earlier lists gave', async () => {
   coin.TransListUpdateTime = null
   await coin.getTransactionList()
   expect(asked()).toMatchObject({ blockDir: 'asc', unconfirmed: 'true', blockHeight: '9', lastTxId: 'new' })
-  coin.TransListUpdateTime = null
+  coin.OlderListUpdateTime = null
   await coin.getMoreTransactionList()
   expect(asked()).toEqual({ address: home, size: '10', blockDir: 'desc', blockHeight: '7', lastTxId: 'old' })
 })
@@ -293,7 +293,7 @@ it('finds all payments of a block, in whatever order its server has them', async
     return { code: 200, data: (blockDir === 'asc' ? newer : history.slice(last + 1)).slice(0, 10) }
   })
   const read = async (list: 'getTransactionList' | 'getMoreTransactionList') => {
-    coin.TransListUpdateTime = null
+    coin.TransListUpdateTime = coin.OlderListUpdateTime = null
     return (await coin[list]()).length
   }
   expect(await read('getTransactionList')).toBe(10)

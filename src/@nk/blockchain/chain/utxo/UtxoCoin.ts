@@ -271,7 +271,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     open = compare()
     while (open.length > FEW && this.couldGetMoreTransactionList) {
       const before = open.length
-      this.TransListUpdateTime = null
+      this.OlderListUpdateTime = null
       await this.getMoreTransactionList().catch((error: unknown) => console.log('no older history: ', error))
       open = compare()
       if (open.length === before) break

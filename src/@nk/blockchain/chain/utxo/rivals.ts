@@ -55,7 +55,7 @@ async function readBackTo(coin: UtxoCoin, time: number): Promise<void> {
   for (let page = 0, count = 0; page < PAGES_BACK && coin.Transactions.length > count && !isReached(); page++) {
     if (!coin.couldGetMoreTransactionList) return
     count = coin.Transactions.length
-    coin.TransListUpdateTime = null
+    coin.OlderListUpdateTime = null
     await coin.getMoreTransactionList()
   }
 }

@@ -198,7 +198,7 @@ describe.each<Case>([
     expect(received!.InputCrystals).toMatchObject([{ TransactionHash: hash('b'), OutIndex: 1, Satoshis: '40000010' }])
 
     asked.length = 0
-    coin.TransListUpdateTime = null
+    coin.OlderListUpdateTime = null
     await coin.getMoreTransactionList()
     expect([coin.couldGetMoreTransactionList, asked]).toEqual([false, []])
   })

@@ -11,16 +11,15 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDExchanger } from '@function_module/exchange'
 import type { AssetInfo } from '@function_module/exchange/assets'
-import { minBalanceForFee } from '@function_module/exchange/pairTable'
 import { ExchangeSigningError, signExchangePayment } from '@function_module/exchange/signExchangePayment'
 import { IconButton } from '../../ui/controls'
 import { MainButton } from '../../ui/MainButton'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { HIDDEN } from '../home/amounts'
-import { heedRate } from '../payment/heedFee'
+import { heedFee, heedRate } from '../payment/heedFee'
 import { heedRefused } from '../payment/heedRefused'
 import { BasePinCodeMgrPage } from '../walletManagement/BasePinCodeMgrPage'
-import { claimNotes, ExchangeForm, exchangeWallets, RATE_LIFE, type Side } from './exchangeForm'
+import { claimGas, claimNotes, ExchangeForm, exchangeWallets, RATE_LIFE, type Side } from './exchangeForm'
 import { SideCard } from './parts'
 import type { PaymentTxCell } from './PaymentTxCell'
 import { walletTitle } from './WalletChoiceRow'
@@ -223,7 +222,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
         Transaction = await create()
         answer = await heedRefused(this, Transaction)
       }
-      if (!answer || !(await heedRate(this, Transaction))) return
+      if (!answer || !(await heedFee(Transaction, Transaction.Coin!)) || !(await heedRate(this, Transaction))) return
       if (!isRecent(tappedAt, RATE_LIFE)) return this.alertRateOver() // the questions may have stood open for hours
       await this.waitFor(sign(Transaction), { busy })
       // A refusal may mean that the rate has moved
@@ -257,8 +256,10 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     await this.waitFor(gas.getBalance(), { busy: _t('common.refreshing'), limit: LIMIT }).catch((error: unknown) =>
       console.log(`update gas balance fail: ${reasonOf(error)}`),
     )
-    if (BigNumber(gas.Balance.defaultUnit).gte(Number.parseFloat(minBalanceForFee(ExchangeTag)))) return true
-    const notes = [_t('T2TExchange.exchangeSuccessWithClaim'), ...claimNotes(ExchangeTag, gas)].join('\n')
+    if (BigNumber(gas.Balance.defaultUnit).gte(Number.parseFloat(claimGas(ExchangeTag, gas)))) return true
+    const notes = [_t('T2TExchange.exchangeSuccessWithClaim'), ...claimNotes(claimGas(ExchangeTag, gas), gas)].join(
+      '\n',
+    )
     return agrees(_t('sendTxPage.warning'), notes, _t('T2TExchange.exchange'), _t('common.cancel'))
   }
 

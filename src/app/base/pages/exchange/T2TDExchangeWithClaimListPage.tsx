@@ -6,9 +6,10 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
 import { ClaimMappingOrderStatus } from '@function_module/exchange/order'
+import { minBalanceForFee } from '@function_module/exchange/pairTable'
 import { useAppEvent, usePage } from '../../ui/BasePage'
 import { claimOrder } from './claimOrder'
-import { claimNotes } from './exchangeForm'
+import { claimNotes, exchangeWallets } from './exchangeForm'
 import { OrderRow, Outdated } from './parts'
 import { T2TDExchangePage } from './T2TDExchangePage'
 import './exchange.css'
@@ -77,11 +78,23 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
     await claimOrder(this, order, wallet, () => this.followOrder())
   }
 
+  /** Beside the one that the tab shows. */
+  private walletsWithClaims(): WalletAccount[] {
+    const manager = RedEvave.AppT2TDExchangeMgr
+    const others = exchangeWallets().validWallet.filter((wallet) => wallet !== this.form.CurrentWallet)
+    return others.filter((wallet) => manager && manager.knownClaims(wallet).length > 0)
+  }
+
   protected override renderBelowForm(): ReactNode {
     const { unclaimedOrderList: orders, isOutdated } = this.state
     return (
       <>
         {isOutdated && <Outdated />}
+        {this.walletsWithClaims().map((wallet) => (
+          <button key={wallet.WalletID} type="button" className="card info" onClick={() => this.useWallet(wallet)}>
+            {`${wallet.Name}: ${_t('T2TExchange.inProgressOrder')}`}
+          </button>
+        ))}
         {orders.length > 0 && (
           <section className="card" aria-label={_t('T2TExchange.inProgressOrder')}>
             {orders.map((order) => (
@@ -120,7 +133,7 @@ export function UnfinishedClaimOrderCell({
       <OrderRow
         order={order}
         label={label}
-        notes={claimNotes(order.ExchangeTag, order.ClaimToken?.GasToken)}
+        notes={claimNotes(minBalanceForFee(order.ExchangeTag), order.ClaimToken?.GasToken)}
         onPress={onClaimOrderCellClicked}
       />
     )

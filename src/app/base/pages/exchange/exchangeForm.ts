@@ -204,7 +204,7 @@ export class ExchangeForm {
     const fee = Number(ExchangeFee) > 0 ? [`${_t('T2TExchange.feeRate')} ${perMille(ExchangeFee)}`] : []
     const cell = this.PaymentTxComponent
     const unpriced = cell && !cell.updateTime ? [`${_t('sendTxPage.fee')}: ${_t('sendTxPage.feeUnknown')}`] : []
-    const claim = needManualReclaim ? [claimAdvice(ExchangeTag)] : []
+    const claim = needManualReclaim ? [claimAdvice(claimGas(ExchangeTag, this.ProvideToken?.GasToken))] : []
     return [`1 ${FromTokenInfo.Symbol} ≈ ${ExchangeRate} ${ToTokenInfo.Symbol}`, ...fee, ...unpriced, ...claim]
   }
 
@@ -221,13 +221,20 @@ export class ExchangeForm {
 
 export const notHeld = (): string => `(${_t('T2TExchange.noTokenInstance')})`
 
-const claimAdvice = (tag: string | null) =>
-  _t('T2TExchange.claimAttentionMsg').replace('{}', () => minBalanceForFee(tag))
+/** Units of gas that a claim takes, and as much again for a dearer day. */
+const CLAIM_GAS = 2 * 150_000
+/** What a claim may cost, as far as the phone knows today's prices. */
+export function claimGas(tag: string | null, gas: BlockChainCoin | null | undefined): string {
+  const price = Number(gas?.RecommendedGasPrices?.fast ?? 0)
+  if (!gas || !(price > 0)) return minBalanceForFee(tag)
+  return formatAmount(BigNumber(price).times(CLAIM_GAS).shiftedBy(-9).precision(2).toFixed(), gas.Symbol)
+}
+const claimAdvice = (least: string) => _t('T2TExchange.claimAttentionMsg').replace('{}', () => least)
 /** Advice only: whether the balance pays the claim is asked when it is made. */
-export function claimNotes(tag: string | null, gas: BlockChainCoin | null | undefined): string[] {
-  if (!gas) return [claimAdvice(tag)]
+export function claimNotes(least: string, gas: BlockChainCoin | null | undefined): string[] {
+  if (!gas) return [claimAdvice(least)]
   return [
-    claimAdvice(tag),
+    claimAdvice(least),
     `${_t('T2TExchange.claimGasAddress')}: ${Tools.ellipsizeStrMiddle(gas.Address ?? '', 8, 6)}`,
     `${_t('T2TExchange.claimGasBalance')}: ${formatAmount(gas.Balance.defaultUnit, gas.Symbol)}`,
   ]

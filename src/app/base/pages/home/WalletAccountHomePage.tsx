@@ -203,10 +203,15 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
 
   protected async updateBalances(wallet: WalletAccount): Promise<void> {
     const isShown = () => wallet === this.Account
-    const late = this.runDelay(() => isShown() && this.setState({ isOutdated: true }), ANSWER_LIMIT)
+    const waitOn = () => this.runDelay(() => isShown() && this.setState({ isOutdated: true }), ANSWER_LIMIT)
+    let late = waitOn()
     try {
       const isComplete = await wallet.updateHoldingChainCoinBalance(
-        () => this.redrawSoon(),
+        () => {
+          this.cleanDelayTimer(late)
+          late = waitOn() // many answers may take long, one after the other
+          this.redrawSoon()
+        },
         () => this.isInFront, // a slow line is free for the payment that is made there
       )
       if (isShown()) this.setState({ isOutdated: !isComplete })

@@ -80,14 +80,16 @@ export interface PaymentFactsProps {
   chain: string
   payment: ClaimedPayment
   nft?: ComponentProps<typeof NFTImageComp>['nftoken'] | null
+  /** What the user calls the account that pays. */
+  accountName?: string | null
   /** The account holds less. */
   isShort?: boolean
   children?: ReactNode
 }
 
-export function PaymentFacts({ chain, payment, nft, isShort, children }: PaymentFactsProps) {
+export function PaymentFacts({ chain, payment, nft, accountName, isShort, children }: PaymentFactsProps) {
   const { FromAddress, ToAddress, TokenSymbol, AmountDefaultUnit: amount } = payment
-  const name = RedEvave.Blockchain.multisigModuleOfChain(chain)?.heldAccount(FromAddress)?.Name
+  const name = accountName || RedEvave.Blockchain.multisigModuleOfChain(chain)?.heldAccount(FromAddress)?.Name
   return (
     <div className="card facts">
       <div className="subject">

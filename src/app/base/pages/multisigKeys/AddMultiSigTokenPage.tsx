@@ -80,6 +80,14 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
     this.popPage(AssetPageCreateReturn())
   }
 
+  /** The keys are those of a coin, which its user may have taken out of the list. */
+  private whyNotPartner(): string {
+    const wallet = RedEvave.CurrentWallet
+    const [symbol, coin] =
+      this.shared && 'keys' in this.shared ? ['TRX', wallet?.HoldingChainCoinTRX] : ['BTC', wallet?.HoldingChainCoinBTC]
+    return coin ? _t('MultiSigBTC.notPartner') : _t('MultiSigBTC.addCoinFirst').replace('{}', () => symbol)
+  }
+
   override renderNavigationTitle(): ReactNode {
     return _t('MultiSigBTC.addAddressPageTitle')
   }
@@ -88,7 +96,7 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
     if (!offer) return <Verdict title={_t('MultisigEToken.notSupportThisChain')} />
     return (
       <>
-        {!offer.isPartner && <Verdict title={_t('MultiSigBTC.notPartner')} />}
+        {!offer.isPartner && <Verdict title={this.whyNotPartner()} />}
         <Section title={_t('coinInformationPage.coinInfoTitle')} />
         <p className="card info">{_t('MultiSigBTC.compareKeys')}</p>
         {offer.cell}

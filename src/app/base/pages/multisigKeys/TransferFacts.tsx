@@ -1,3 +1,4 @@
+import { textOf } from '@core/fields'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -22,6 +23,8 @@ export function TransferFacts({ coin, to, amount, fee, feeLimit = '0', expiratio
     TokenSymbol: coin.Symbol,
     AmountDefaultUnit: coin.formatValue(amount).defaultUnit,
   }
+  const { ShowSymbol, Symbol } = coin
+  const accountName = ShowSymbol === Symbol ? textOf(Reflect.get(coin, 'Tag')) : ShowSymbol
   const payer = coin.GasToken ?? coin
   const cost = (title: string, value: string) => (
     <Fact title={title}>
@@ -29,7 +32,7 @@ export function TransferFacts({ coin, to, amount, fee, feeLimit = '0', expiratio
     </Fact>
   )
   return (
-    <PaymentFacts chain={coin.BelongToChain} payment={payment}>
+    <PaymentFacts chain={coin.BelongToChain} payment={payment} accountName={accountName}>
       {fee && cost(_t('sendTxPage.fee'), fee)}
       {feeLimit !== '0' && cost(_t('sendTxPage.maxFee'), feeLimit)}
       {!!expiration && <Fact title={_t('MultiKeyTRX.validUntil')}>{Tools.formatTimeStamp(expiration)}</Fact>}

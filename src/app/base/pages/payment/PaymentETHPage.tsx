@@ -6,9 +6,10 @@ import { _t } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { withoutBlanks } from '@core/withoutBlanks'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
-import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
+import { coinsAt } from '@nk/blockchain/coin/refused'
 import { RefusedError } from '@nk/blockchain/model'
 import { SwitcherListCell, TextInputA } from '../../ui/controls'
 import { formatAmount } from '../../ui/figures'
@@ -332,11 +333,20 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     // First: what gets its block meanwhile must not be missed
     const { Token } = this
     this.leaving = await Token.amountLeaving(this.typedNonce())
-    this.gasLeaving = Token.isGasToken
-      ? this.leaving
-      : ((await Token.GasToken?.amountLeaving(this.typedNonce())) ?? this.gasLeaving)
+    this.gasLeaving = await this.gasTakenByOthers()
     await super.renew()
     this.fillNonce()
+  }
+  /** In the smallest unit: amounts and highest fees of what waits for a block. */
+  private async gasTakenByOthers(): Promise<BigNumber> {
+    const { GasToken } = this.Token
+    let taken = BigNumber(0)
+    for (const coin of GasToken ? coinsAt(GasToken) : [])
+      if (coin instanceof NorvikDAduriToken)
+        for (const payment of (await coin.paymentsLeaving()) as NorvikDAduriTransaction[])
+          if (payment.Nonce !== this.typedNonce())
+            taken = taken.plus(coin.isGasToken ? payment.Amount : 0).plus(payment.MaxFeeString?.minimumUnit ?? 0)
+    return taken
   }
   /** Null while the user sees none, or only the one that the form has filled in. */
   protected typedNonce(): number | null {

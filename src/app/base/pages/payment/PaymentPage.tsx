@@ -295,12 +295,14 @@ export abstract class PaymentPage<
     const address = withoutBlanks(copied)
     return this.isValidateAddress(address) ? address : null
   }
+  private isOwn(address: string | null | undefined): boolean {
+    return !!address && Tools.isSameAddress(this.Token.toMachineAddress(address), this.Token.Address)
+  }
   async checkPasteButton(): Promise<void> {
     const text = await platform.clipboard.peek()
     const address = text === null ? undefined : this.addressIn(text)
     // Copied for somebody who pays
-    const isOwn = !!address && Tools.isSameAddress(this.Token.toMachineAddress(address), this.Token.Address)
-    if (this.didMount) this.change({ clipboardContentAddress: isOwn ? undefined : address })
+    if (this.didMount) this.change({ clipboardContentAddress: this.isOwn(address) ? null : address })
   }
   /** What the form says is missing may have come meanwhile. */
   protected override onFront(): void {
@@ -324,6 +326,7 @@ export abstract class PaymentPage<
   async _onPasteAddressButtonClicked(): Promise<void> {
     const address = await this._checkClipboardAddress()
     if (address === undefined) return
+    if (this.isOwn(address)) return this.toastMessage(_t(`${this.texts}.ownAddress`))
     this.change({ clipboardContentAddress: address })
     this.setInputAddress(address ?? '')
     if (address === null) this.toastMessage(_t(`${this.texts}.scanUnknownQRCode`))

@@ -9,6 +9,7 @@ import type { Target } from '@nk/blockchain/chain/utxo/selectCoins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { sentBy } from '@nk/blockchain/coin/refused'
 import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/TransactionMultiSigBTC'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -103,8 +104,9 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     return isThere ? this.whyHeld() : super.whyTooMuch(amount)
   }
   private whyHeld(): string {
-    const isLost = this.payer.recentTransactions.some((payment) => payment.isLost)
-    return _t(isLost ? 'paymentBTCPage.heldByLost' : 'paymentBTCPage.ValidBalanceInsufficient')
+    const lost = sentBy(this.payer).find((payment) => payment.isLost)
+    if (!lost) return _t('paymentBTCPage.ValidBalanceInsufficient')
+    return _t('paymentBTCPage.heldByLost').replace('{}', () => lost.Coin?.ShowSymbol ?? '')
   }
   protected override amountRule(): AmountRule {
     const { Token } = this

@@ -8,7 +8,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { awake } from '@nk/blockchain/network/hear'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
-import { Amount, CoinIcon, CoinName, formatAmount, listedName } from '../../ui/figures'
+import { Amount, CoinIcon, CoinName, formatAmount, listedName, shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { NumberInput } from '../../ui/NumberInput'
 import { QRCode } from '../../ui/qr'
@@ -42,6 +42,12 @@ const PRICE_LIMIT = 10
 /** Milliseconds for which a price holds. */
 const PRICE_AGE = 60_000
 
+/** Several accounts of a wallet and its partners may hold the same coin. */
+const isShared = ({ isMultiKeyGasToken, isMultiKeyTRC20 }: BlockChainCoin) => isMultiKeyGasToken || isMultiKeyTRC20
+function nameOf(coin: BlockChainCoin): string {
+  const name = listedName(coin, coin.ShowSymbol === coin.Symbol ? coin.ShowName : coin.Symbol)
+  return isShared(coin) ? `${name} · ${shortAddress(coin.ShowAddress ?? '')}` : name
+}
 const iconOf = (coin: BlockChainCoin) => (
   <CoinIcon image={coin.ShowIcon} symbol={coin.Symbol} chain={coin.Contract && imageOfChain(coin.BelongToChain)} />
 )
@@ -83,9 +89,9 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
           <button type="button" className="row" onClick={() => this.chooseToken()}>
             {iconOf(token)}
             <span className="grow">
-              <b>{token.Symbol}</b>
+              <b>{token.ShowSymbol}</b>
               <small>
-                <CoinName text={listedName(token)} />
+                <CoinName text={nameOf(token)} />
               </small>
             </span>
             <ChevronDown aria-label={_t('qrPaymentReceiptPage.receiptToken')} />
@@ -116,7 +122,7 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
               <Amount text={BigNumber(inputAmount).toFixed()} unit={token.Symbol} /> // whoever types 1,500 may mean a thousand
             )}
             <small>{_t('qrPaymentReceiptPage.scanToPayment')}</small>
-            <small>{ownerOf(this.props.wallet)}</small>
+            <small>{isShared(token) ? nameOf(token) : ownerOf(this.props.wallet)}</small>
           </div>
         )}
       </>
@@ -188,8 +194,8 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
           <ChoiceRow
             key={`${coin.BelongToChain} ${coin.Name} ${coin.DBKey}`}
             icon={iconOf(coin)}
-            title={coin.Symbol}
-            text={listedName(coin)}
+            title={coin.ShowSymbol}
+            text={nameOf(coin)}
             isChosen={isChosen(coin)}
             onPress={() => choose(coin)}
           />

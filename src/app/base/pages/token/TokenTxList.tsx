@@ -176,9 +176,9 @@ function HistoryList(props: ListProps) {
 
 /** Right after another request the coin answers from memory: then it is asked again as soon as it may be. */
 async function olderPage(token: BlockChainCoin): Promise<void> {
-  const last = token.TransListUpdateTime
+  const last = token.OlderListUpdateTime
   await token.getMoreTransactionList()
-  if (last === null || token.TransListUpdateTime !== last) return
+  if (last === null || token.OlderListUpdateTime !== last) return
   await pause(last + token.olderPageInterval - Date.now())
   await token.getMoreTransactionList()
 }

@@ -300,7 +300,9 @@ export class TokenHomePage_TRX extends SharedAccountHome {
     return (
       <>
         {super._renderTokenAddressString()}
-        {this.isWaitingForActivation && <small className="tag">{_t('MultiKeyTRX.unActivation')}</small>}
+        {(this.isWaitingForActivation || this.paymentButtonDisable()) && (
+          <small className="tag">{_t('MultiKeyTRX.unActivation')}</small>
+        )}
       </>
     )
   }

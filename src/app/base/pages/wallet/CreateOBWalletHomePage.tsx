@@ -10,6 +10,7 @@ import {
   isValidatdAduriAddress,
   mainTokenNameOfChain,
 } from '@nk/blockchain/chain/blockchainTools'
+import { defaultTokenInfos } from '@nk/blockchain/chain/supportedCoins'
 import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
@@ -148,8 +149,9 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
       })
     const BelongToChain = chainOfMainTokenSymbol(selectCoinType) || ''
     const coin = { Name: mainTokenNameOfChain(BelongToChain), BelongToChain, Address }
+    const tokens = defaultTokenInfos(BelongToChain).map((info) => ({ ...info, Address }))
     const name = inputName.trim() || this.defaultName
-    makeWallet(this, () => RedEvave.WalletMgr.createOBWallet({ name, testID: false, tokenList: [coin] }), {
+    makeWallet(this, () => RedEvave.WalletMgr.createOBWallet({ name, testID: false, tokenList: [coin, ...tokens] }), {
       busy: 'createOBWalletPage.creatingWallet',
       failure: 'createOBWalletPage.createError',
     })

@@ -136,7 +136,7 @@ describe('BRC-20 tokens', () => {
     })
     const [ordi, twin, sats] = [token(), token(), token('sats')]
     const startOf = async (one: BTC20Token) => {
-      one.TransListUpdateTime = null
+      one.OlderListUpdateTime = null
       await one.getMoreTransactionList()
       return server.mock.lastCall![1].start
     }

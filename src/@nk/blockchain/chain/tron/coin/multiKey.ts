@@ -58,7 +58,8 @@ function heldByPartners<Base extends abstract new (...args: any[]) => TronToken>
       return this.Account
     }
     override get ShowSymbol(): string {
-      return this.Account?.MultiRename || this.Symbol
+      const { MultiRename, Symbol } = this.Account ?? {}
+      return (MultiRename !== Symbol && MultiRename) || this.Symbol // "TRX" would name its USDT, too
     }
     override isEnoughGasFee(): boolean {
       return false
