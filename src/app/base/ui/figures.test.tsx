@@ -1,6 +1,7 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
-import { addressGroups, callLines, CoinName, Figures, formatAmount } from './figures'
+import { addressGroups, callLines } from './Address'
+import { CoinName, Figures, formatAmount } from './figures'
 
 test.each([
   ['999', '999'],

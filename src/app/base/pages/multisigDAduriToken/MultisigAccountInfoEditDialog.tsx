@@ -4,7 +4,7 @@ import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools
 import { autoTag, type Partner, partnerWallets } from '@nk/blockchain/multisig/partners'
 import { BaseDialog } from '../../ui/BaseDialog'
 import { TextInputA } from '../../ui/controls'
-import { Address } from '../../ui/figures'
+import { Address } from '../../ui/Address'
 import {
   AccountFacts,
   isAddressDuplicate,

@@ -6,7 +6,8 @@ import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools
 import type { ClaimedPayment } from '@nk/blockchain/multisig/payment'
 import { chainTitle } from '../../ui/chainTitle'
 import { TextInputA } from '../../ui/controls'
-import { Address, Figures, formatAmount } from '../../ui/figures'
+import { Address } from '../../ui/Address'
+import { Figures, formatAmount } from '../../ui/figures'
 import { NFTImageComp } from '../token/NFTImageComp'
 import './multisig.css'
 

@@ -11,7 +11,7 @@ import {
   type PaymentSignRequest,
 } from '@nk/blockchain/multisig/payment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
-import { Call } from '../../ui/figures'
+import { Call } from '../../ui/Address'
 import { ToldDecimals } from '../payment/ToldDecimals'
 import { CoSignerPage, type CoSignerSubject } from './CoSignerPage'
 import { AddressFact, Fact, NonceFact, PaymentFacts, type PaymentFactsProps, Verdict } from './parts'

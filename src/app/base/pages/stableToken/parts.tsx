@@ -5,7 +5,8 @@ import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { SETTLED } from '@nk/blockchain/chain/evm/transaction'
 import type { stableToken } from '../../texts/stableToken'
-import { Address, Amount, formatAmount } from '../../ui/figures'
+import { Address } from '../../ui/Address'
+import { Amount, formatAmount } from '../../ui/figures'
 import './stableToken.css'
 
 export type TextName = keyof typeof stableToken.stableTokenInfoPage

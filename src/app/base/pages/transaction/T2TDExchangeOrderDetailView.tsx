@@ -1,7 +1,8 @@
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { T2TDexOrderBase } from '@function_module/exchange'
-import { Address, Figures, formatAmount } from '../../ui/figures'
+import { Address } from '../../ui/Address'
+import { Figures, formatAmount } from '../../ui/figures'
 import { perMille } from './exchangeOrder'
 import './transaction.css'
 
