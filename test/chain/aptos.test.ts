@@ -101,7 +101,7 @@ test('further pages go on from both cursors, and a far expiry hides no deposit',
   apt.cleanAllInfo()
   for (let i = 0; i < 34; i++) ledger.pay(apt.Address!, 1n, { expiry: 2n ** 64n - 1n })
   expect(await apt.getTransactionList()).toHaveLength(31)
-  apt.TransListUpdateTime = null
+  apt.OlderListUpdateTime = null
   expect(await apt.getMoreTransactionList()).toHaveLength(36)
 
   for (let i = 0; i < 40; i++) ledger.pay(apt.Address!, 2n)

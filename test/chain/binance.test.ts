@@ -76,7 +76,7 @@ test('orders are left out without barring the way to older rows, and another ass
 
   const counts = [(await bnb.getTransactionList()).length]
   for (let page = 0; page < 2; page++) {
-    bnb.TransListUpdateTime = null
+    bnb.OlderListUpdateTime = null
     counts.push((await bnb.getMoreTransactionList()).length)
   }
   expect(counts).toEqual([30, 59, 63])

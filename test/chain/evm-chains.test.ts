@@ -70,7 +70,7 @@ describe.each(cases)('%s', (key, Contract, coinKind, tokenKind, coinStore, token
 
     for (const held of [coin, token]) {
       expect(await held.getTransactionList()).toHaveLength(30)
-      held.TransListUpdateTime = null
+      held.OlderListUpdateTime = null
       expect(await held.getMoreTransactionList()).toHaveLength(32)
     }
   })

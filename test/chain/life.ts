@@ -116,7 +116,7 @@ class Life {
   private async read(coin: BlockChainCoin, page: () => Promise<unknown>): Promise<void> {
     for (let held = -1; coin.Transactions.length > held;) {
       held = coin.Transactions.length
-      coin.TransListUpdateTime = null
+      coin.TransListUpdateTime = coin.OlderListUpdateTime = null
       await page()
     }
   }

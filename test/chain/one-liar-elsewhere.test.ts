@@ -157,7 +157,7 @@ test('so it is where one server adds a row of an old block to the newest page', 
   }
   await receive(14)
   await btc.getTransactionList()
-  btc.TransListUpdateTime = null
+  btc.OlderListUpdateTime = null
   await btc.getMoreTransactionList()
   const old = btc.Transactions.at(-1)!.BlockNumber
   const payment = () => nextPayment(btc, onBitcoin, '1230000')

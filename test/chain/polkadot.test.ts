@@ -137,7 +137,7 @@ test('pages go on from the rows that came from a list', async () => {
   receive(2)
   expect(await dot.getTransactionList()).toHaveLength(12)
   expect(line.mock.lastCall![1]).toMatchObject({ blockDir: 'asc', unconfirmed: 'true', size: '10' })
-  dot.TransListUpdateTime = null
+  dot.OlderListUpdateTime = null
   expect(await dot.getMoreTransactionList()).toHaveLength(17)
   vi.useRealTimers()
 })

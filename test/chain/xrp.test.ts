@@ -150,7 +150,7 @@ test('a payment is found behind more entries of other kinds than a page has', as
   await xrp.getTransactionList()
   expect(amounts()).toEqual(['5'])
   for (const expected of [2, 5]) {
-    xrp.TransListUpdateTime = null
+    xrp.OlderListUpdateTime = null
     await xrp.getMoreTransactionList()
     expect(amounts()).toHaveLength(expected)
   }

@@ -129,7 +129,10 @@ export async function sendPayment(
   else if (reply.error && (isHeld || !reply.isUncertain)) {
     if (earlier?.isWaiting && !reply.isUncertain) waitSince(earlier, lastAttempt) // this attempt has brought nothing
     const since = isRepeat ? lastAttempt : null
-    reply = await weighRefusal(earlier ?? transaction, reply, since, runningOf(transaction) === 1)
+    const isAlone = runningOf(transaction) === 1
+    // The same no as before tells no less than the first one did
+    const wasOnlyRefused = wasRefused && !mayBeThere && !isOrder && isAlone
+    reply = await weighRefusal(earlier ?? transaction, reply, since, isAlone, wasOnlyRefused)
   }
   // It was sent again while the network was asked, and may have been taken
   if (reply.error && attempts.get(transaction) !== attemptsBefore) reply = { ...reply, isUncertain: true }
@@ -208,6 +211,7 @@ async function weighRefusal(
   refusal: SendReply,
   lastAttempt: number | null,
   isAlone: boolean,
+  wasOnlyRefused: boolean,
 ): Promise<SendReply> {
   const taken = { error: false, message: '', data: payment.signedHash || payment.Hash }
   const isFounded = hasReason(payment, refusal.data ?? '')
@@ -219,7 +223,8 @@ async function weighRefusal(
   if (knowledge === 'known') return taken
   const isOld = isFounded && (payment.isListedAtOnce || Date.now() - Number(lastAttempt) > SERVER_LAG)
   const isSettled = payment.isExpired || isOld
-  return isAlone && knowledge === 'unknown' && isSettled ? refusal : { ...refusal, isUncertain: true }
+  const holds = (isAlone && knowledge === 'unknown' && isSettled) || (wasOnlyRefused && isFounded)
+  return holds ? refusal : { ...refusal, isUncertain: true }
 }
 
 const hasSeveralServers = ({ RunInNetwork: line }: BlockchainTransaction) => (line?.eachServer.length ?? 0) > 1
