@@ -159,7 +159,7 @@ test('a transfer is found behind a hundred transactions that are none', async ()
     return { result: { slot: 200 - place, blockTime: 1_700_000_000 - place, meta: { fee: 1, err: null }, transaction } }
   })
   expect(await sol.getTransactionList()).toHaveLength(1)
-  sol.TransListUpdateTime = null
+  sol.OlderListUpdateTime = null
   await sol.getMoreTransactionList()
   await expect.poll(() => sol.Transactions.length, { timeout: 60_000 }).toBe(2)
 })

@@ -51,6 +51,12 @@ test('a coin, a token and an NFT leave a 2-of-3 account, each checked and signed
   async function send() {
     await button('Send').click()
     await alice.button(/^My OKUWallet 0x/).click()
+    const [question, dear] = [
+      app.page.getByText(/fee: up to about/),
+      app.page.getByText('higher than the payment itself'),
+    ]
+    await question.or(dear).waitFor()
+    if (await dear.isVisible()) await app.page.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
     await app.page.getByText(/fee: up to about 0\.\d+ ETH/).waitFor()
     await alice.givePassword()
     await alice.sees('Unconfirmed')
