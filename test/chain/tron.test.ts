@@ -98,7 +98,14 @@ test('what the network refuses reaches the user with its reason', async () => {
   const { node } = await tron.chain()
   await node.call('evm_increaseTime', 3601)
   await tron.mine()
-  expect(await sendPayment(late)).toMatchObject({ error: true, data: 'TRANSACTION_EXPIRATION_ERROR' })
+  for (const attempt of ['first', 'second']) {
+    const { error, data, isUncertain = false } = await sendPayment(late)
+    expect({ error, data, isUncertain }, attempt).toEqual({
+      error: true,
+      data: 'TRANSACTION_EXPIRATION_ERROR',
+      isUncertain: false,
+    })
+  }
   expect(trx.createNewTransaction(recipient.address, BigInt(trx._BalanceCache) + 1n + '')).toBeNull()
   expect(trx.createNewTransaction(recipient.address.toLowerCase(), '1')).toBeNull()
 })

@@ -131,7 +131,7 @@ export async function sendPayment(
     const since = isRepeat ? lastAttempt : null
     const isAlone = runningOf(transaction) === 1
     // The same no as before tells no less than the first one did
-    const wasOnlyRefused = wasRefused && !mayBeThere && !isOrder && isAlone
+    const wasOnlyRefused = wasRefused && !wasShown && !mayBeThere && !isOrder && isAlone
     reply = await weighRefusal(earlier ?? transaction, reply, since, isAlone, wasOnlyRefused)
   }
   // It was sent again while the network was asked, and may have been taken

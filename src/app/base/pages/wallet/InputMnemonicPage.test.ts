@@ -34,7 +34,7 @@ test('a slip in Japanese words names that one alone', () => {
 })
 
 test('traditional signs are the words that the wallet has shown in simplified ones', () => {
-  const shown = '阅 规 伪 价 的 一 是 在 不 了 有 和'
-  const page = filled(new InputMnemonicPage({} as never), { inputMnemonic: [...'閱規偽價的一是在不了有和'] })
+  const shown = '阅 规 伪 价 复 荡 是 在 不 了 有 和'
+  const page = filled(new InputMnemonicPage({} as never), { inputMnemonic: [...'閱規偽價復蕩是在不了有和'] })
   expect(page['str']).toBe(shown)
 })

@@ -1,8 +1,6 @@
-import { wordlist as traditional } from '@scure/bip39/wordlists/traditional-chinese.js'
 import { ScanLine, TriangleAlert } from 'lucide-react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
-import { wordlists } from '@nk/blockchain/chain/keyCode'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { type MnemonicLanguage, normalizeMnemonic } from '@nk/blockchain/wallet/mnemonic'
 import { platform } from '@platform'
@@ -11,6 +9,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { ToastPosition } from '../../ui/overlay'
 import { type AimProps, isForCard, LanguageChoice, loadAhead, WORDS } from './mnemonicParts'
+import { simplified } from './traditionalSigns'
 import './wallet.css'
 
 interface Props extends AimProps {
@@ -24,9 +23,6 @@ interface State {
 }
 
 const LANGUAGES: readonly MnemonicLanguage[] = ['en', 'cn', 'ja']
-
-/** Words are simplified signs, but keyboards in Taiwan and Hong Kong write the traditional ones: the same list, place by place. */
-const simplified = (sign: string) => wordlists.cn[traditional.indexOf(sign)] ?? sign
 
 /** Also those of a numbered list. Chinese has no blanks, and each sign is a word. */
 const wordsOf = (text: string) =>
