@@ -68,6 +68,8 @@ it('two of three partners spend together, also over a restart and an export', as
   wallet.PasswordHash = HDWallet.EncryptPasswordHash('password')
   wallet.PasswordType = HDWallet.tPasswordType.PIN
   await wallet.signTransaction(kept, 'password')
+  const third = encodeWif(partners[0]!.privateKey!, 0x80) // one more than it takes
+  kept.hashSignedPairs.push(MultiSigBTCHelper.signInputHash(third, kept.hashUnSignPairs))
   await wallet.signTransaction(kept, 'password') // a second try adds no second signature
   expect(kept.Hash).toBe(key)
 

@@ -91,7 +91,12 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
       <>
         {isOutdated && <Outdated />}
         {this.walletsWithClaims().map((wallet) => (
-          <button key={wallet.WalletID} type="button" className="card info" onClick={() => this.useWallet(wallet)}>
+          <button
+            key={wallet.WalletID}
+            type="button"
+            className="card info"
+            onClick={() => this._onSelectedWallet(wallet)}
+          >
             {`${wallet.Name}: ${_t('T2TExchange.inProgressOrder')}`}
           </button>
         ))}

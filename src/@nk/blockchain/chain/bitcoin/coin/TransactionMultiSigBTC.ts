@@ -145,8 +145,9 @@ export class TransactionMultiSigBTC extends TransactionBTC {
     const keyOf = (pairs: readonly HashSignPair[]) => this.signerOf(pairs)?.PublicKey?.toLowerCase()
     const sets = pubkeys.flatMap((key) => this.hashSignedPairs.filter((pairs) => keyOf(pairs) === key))
     const signatures = sets.flatMap((pairs) => pairs.filter((pair) => pair.hash === hash).map(({ sign }) => sign!))
-    if (signatures.length !== m) throw new Error(`${signatures.length} signatures, not ${m}`)
-    const pushes = [...signatures, RedeemScript].map((hex) => push(hexToBytes(hex)))
+    if (signatures.length < m) throw new Error(`${signatures.length} signatures, not ${m}`)
+    // More partners may have signed than it takes
+    const pushes = [...signatures.slice(0, m), RedeemScript].map((hex) => push(hexToBytes(hex)))
     return Uint8Array.from([0, ...pushes.flat()]) // CHECKMULTISIG takes one element too many
   }
 
