@@ -12,8 +12,8 @@ export class ExchangeHistory {
   private asked = 0
 
   constructor(private readonly wallet: WalletAccount) {
-    // Also those made since the list was last shown: the service may be slow to tell of them
-    this.join(RedEvave.AppT2TDExchangeMgr?.storedOrders(wallet) ?? [], this.orders)
+    // What was made or claimed since the list was last shown, too: the service may be slow to tell of it
+    this.join(this.orders, RedEvave.AppT2TDExchangeMgr?.storedOrders(wallet) ?? [])
   }
   private join(...orders: readonly (readonly T2TDexOrderBase[])[]): void {
     const all = new Map(orders.flat().map((order) => [order.OrderID, order]))
