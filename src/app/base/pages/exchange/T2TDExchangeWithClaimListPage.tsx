@@ -6,10 +6,9 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
 import { ClaimMappingOrderStatus } from '@function_module/exchange/order'
-import { minBalanceForFee } from '@function_module/exchange/pairTable'
 import { useAppEvent, usePage } from '../../ui/BasePage'
 import { claimOrder } from './claimOrder'
-import { claimNotes, exchangeWallets } from './exchangeForm'
+import { claimGas, claimNotes, exchangeWallets } from './exchangeForm'
 import { OrderRow, Outdated } from './parts'
 import { T2TDExchangePage } from './T2TDExchangePage'
 import './exchange.css'
@@ -133,12 +132,13 @@ export function UnfinishedClaimOrderCell({
 
   const { WaitingForPaymentTxConfirm, WaitingForSignPrintAuthorize, SignedPrintAuthorize } = ClaimMappingOrderStatus
   if (order.Status === SignedPrintAuthorize) {
+    const gas = order.ClaimToken?.GasToken
     const label = <b className="claim">{_t('T2TExchange.claim')}</b>
     return (
       <OrderRow
         order={order}
         label={label}
-        notes={claimNotes(minBalanceForFee(order.ExchangeTag), order.ClaimToken?.GasToken)}
+        notes={claimNotes(claimGas(order.ExchangeTag, gas), gas)}
         onPress={onClaimOrderCellClicked}
       />
     )
