@@ -51,13 +51,15 @@ test('a coin, a token and an NFT leave a 2-of-3 account, each checked and signed
   async function send() {
     await button('Send').click()
     await alice.button(/^My OKUWallet 0x/).click()
-    const [question, dear] = [
-      app.page.getByText(/fee: up to about/),
-      app.page.getByText('higher than the payment itself'),
-    ]
-    await question.or(dear).waitFor()
-    if (await dear.isVisible()) await app.page.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
-    await app.page.getByText(/fee: up to about 0\.\d+ ETH/).waitFor()
+    // It may be asked about first: the token is worth less than the fee, and an earlier call has failed
+    const fee = app.page.getByText(/fee: up to about 0\.\d+ ETH/)
+    const goOn = app.page
+      .getByRole('dialog', { name: 'Please check' })
+      .getByRole('button', { name: 'Send', exact: true })
+    while (!(await fee.isVisible())) {
+      await fee.or(goOn).first().waitFor()
+      if (await goOn.isVisible()) await goOn.click({ timeout: 3000 }).catch(() => {}) // it may be closing
+    }
     await alice.givePassword()
     await alice.sees('Unconfirmed')
   }
