@@ -257,9 +257,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
       console.log(`update gas balance fail: ${reasonOf(error)}`),
     )
     if (BigNumber(gas.Balance.defaultUnit).gte(Number.parseFloat(claimGas(ExchangeTag, gas)))) return true
-    const notes = [_t('T2TExchange.exchangeSuccessWithClaim'), ...claimNotes(claimGas(ExchangeTag, gas), gas)].join(
-      '\n',
-    )
+    const notes = [_t('T2TExchange.exchangeSuccessWithClaim'), ...claimNotes(ExchangeTag, gas)].join('\n')
     return agrees(_t('sendTxPage.warning'), notes, _t('T2TExchange.exchange'), _t('common.cancel'))
   }
 

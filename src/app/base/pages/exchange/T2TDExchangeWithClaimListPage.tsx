@@ -8,7 +8,7 @@ import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
 import { ClaimMappingOrderStatus } from '@function_module/exchange/order'
 import { useAppEvent, usePage } from '../../ui/BasePage'
 import { claimOrder } from './claimOrder'
-import { claimGas, claimNotes, exchangeWallets } from './exchangeForm'
+import { claimNotes, exchangeWallets } from './exchangeForm'
 import { OrderRow, Outdated } from './parts'
 import { T2TDExchangePage } from './T2TDExchangePage'
 import './exchange.css'
@@ -132,13 +132,12 @@ export function UnfinishedClaimOrderCell({
 
   const { WaitingForPaymentTxConfirm, WaitingForSignPrintAuthorize, SignedPrintAuthorize } = ClaimMappingOrderStatus
   if (order.Status === SignedPrintAuthorize) {
-    const gas = order.ClaimToken?.GasToken
     const label = <b className="claim">{_t('T2TExchange.claim')}</b>
     return (
       <OrderRow
         order={order}
         label={label}
-        notes={claimNotes(claimGas(order.ExchangeTag, gas), gas)}
+        notes={claimNotes(order.ExchangeTag, order.ClaimToken?.GasToken)}
         onPress={onClaimOrderCellClicked}
       />
     )

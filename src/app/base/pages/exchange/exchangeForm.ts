@@ -204,7 +204,7 @@ export class ExchangeForm {
     const fee = Number(ExchangeFee) > 0 ? [`${_t('T2TExchange.feeRate')} ${perMille(ExchangeFee)}`] : []
     const cell = this.PaymentTxComponent
     const unpriced = cell && !cell.updateTime ? [`${_t('sendTxPage.fee')}: ${_t('sendTxPage.feeUnknown')}`] : []
-    const claim = needManualReclaim ? [claimAdvice(claimGas(ExchangeTag, this.ProvideToken?.GasToken))] : []
+    const claim = needManualReclaim ? [claimAdvice(ExchangeTag, this.ProvideToken?.GasToken)] : []
     return [`1 ${FromTokenInfo.Symbol} ≈ ${ExchangeRate} ${ToTokenInfo.Symbol}`, ...fee, ...unpriced, ...claim]
   }
 
@@ -229,12 +229,13 @@ export function claimGas(tag: string | null, gas: BlockChainCoin | null | undefi
   if (!gas || !(price > 0)) return minBalanceForFee(tag)
   return formatAmount(BigNumber(price).times(CLAIM_GAS).shiftedBy(-9).precision(2).toFixed(), gas.Symbol)
 }
-const claimAdvice = (least: string) => _t('T2TExchange.claimAttentionMsg').replace('{}', () => least)
+const claimAdvice = (...claim: Parameters<typeof claimGas>) =>
+  _t('T2TExchange.claimAttentionMsg').replace('{}', () => claimGas(...claim))
 /** Advice only: whether the balance pays the claim is asked when it is made. */
-export function claimNotes(least: string, gas: BlockChainCoin | null | undefined): string[] {
-  if (!gas) return [claimAdvice(least)]
+export function claimNotes(tag: string | null, gas: BlockChainCoin | null | undefined): string[] {
+  if (!gas) return [claimAdvice(tag, gas)]
   return [
-    claimAdvice(least),
+    claimAdvice(tag, gas),
     `${_t('T2TExchange.claimGasAddress')}: ${Tools.ellipsizeStrMiddle(gas.Address ?? '', 8, 6)}`,
     `${_t('T2TExchange.claimGasBalance')}: ${formatAmount(gas.Balance.defaultUnit, gas.Symbol)}`,
   ]

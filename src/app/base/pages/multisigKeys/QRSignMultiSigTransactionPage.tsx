@@ -11,7 +11,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { noteSigned, type SignedRequest } from '@nk/blockchain/wallet/signedRequests'
 import { Verdict } from '../multisigDAduriToken/parts'
 import { CHECK_LIMIT, Checking, passwordOf } from '../multisigDAduriToken/signing'
-import { heedFee, heedLowRate, heedRate, type Priced } from '../payment/heedFee'
+import { heedSharedFee, type Priced } from '../payment/heedFee'
 import { NfcSignedBasePage } from '../payment/signing'
 import { heedSigned } from './heedSigned'
 import { type Transfer, TransferFacts } from './TransferFacts'
@@ -97,10 +97,7 @@ export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData:
   private async sign(asked: Asked): Promise<void> {
     const { payment, coin } = asked
     if (!(await heedSigned(this, asked))) return
-    const isFair = async () =>
-      !payment ||
-      ((await heedFee(payment, coin)) && (await heedRate(this, payment)) && (await heedLowRate(this, payment)))
-    if (!(await isFair())) return
+    if (payment && !(await heedSharedFee(this, payment, coin))) return
     if (this.wallet.WalletType !== 'HD') return this.showAlert(_t('MultiSigBTC.scanWithDevice'))
     const password = await passwordOf(this, this.wallet, _t('MultisigEToken.signAsPartnerMsg'))
     if (password === null) return

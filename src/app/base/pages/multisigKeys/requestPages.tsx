@@ -17,7 +17,7 @@ import { SystemBack, UIMgr } from '../../ui/navigation'
 import { Section, Verdict } from '../multisigDAduriToken/parts'
 import { Codes } from '../multisigDAduriToken/signing'
 import { heedExchange } from '../payment/heedExchange'
-import { heedFee, heedLowRate, heedRate } from '../payment/heedFee'
+import { heedSharedFee } from '../payment/heedFee'
 import { heedLookalike } from '../payment/heedLookalike'
 import { heedAllRefused } from '../payment/heedRefused'
 import { heedTwin } from '../payment/heedTwin'
@@ -82,9 +82,7 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
     if (
       !(await heedExchange(Trans)) ||
       !(await heedLookalike(this, Trans)) ||
-      !(await heedFee(Trans, Trans.Coin!)) ||
-      !(await heedRate(this, Trans)) ||
-      !(await heedLowRate(this, Trans))
+      !(await heedSharedFee(this, Trans, Trans.Coin!))
     )
       return
     const wallet = this.lastSigner

@@ -16,8 +16,10 @@ export const RATES_LIMIT = 15_000
 
 export function agreesToFee(fee: string, isAbovePayment: boolean): Promise<boolean> {
   const reason = _t(isAbovePayment ? 'sendTxPage.feeAbovePayment' : 'sendTxPage.feeFarAbove').replace('{}', () => fee)
-  return agrees(_t('sendTxPage.warning'), reason, _t('sendTxPage.sendContinue'), _t('common.cancel'))
+  return sendsAllTheSame(reason)
 }
+const sendsAllTheSame = (reason: string) =>
+  agrees(_t('sendTxPage.warning'), reason, _t('sendTxPage.sendContinue'), _t('common.cancel'))
 
 /** Asks before a signature where the fee is more than what arrives, or far above what is usual. False: don't sign. */
 export async function heedFee(
@@ -66,19 +68,13 @@ export const rateOf = ({ GasPrice, FeeRate }: Priced): number =>
   GasPrice ? BigNumber(GasPrice).shiftedBy(-9).toNumber() : Number(FeeRate)
 
 /** Between the first signature of a payment and its last one days may pass. False: don't sign. */
-export async function heedLowRate(page: Host, payment: Priced): Promise<boolean> {
+async function heedLowRate(page: Host, payment: Priced): Promise<boolean> {
   const { Coin } = payment
   if (!Coin || !(rateOf(payment) > 0)) return true
   await page
     .waitFor(Coin.updateRecommendedGasPrices(), { busy: _t('common.refreshing'), limit: RATES_LIMIT })
     .catch((error: unknown) => console.log('fee prices: ', error))
-  if (!isFarBelow(rateOf(payment), Coin.RecommendedGasPrices)) return true
-  return agrees(
-    _t('sendTxPage.warning'),
-    _t('sendTxPage.feeFarBelow'),
-    _t('sendTxPage.sendContinue'),
-    _t('common.cancel'),
-  )
+  return !isFarBelow(rateOf(payment), Coin.RecommendedGasPrices) || sendsAllTheSame(_t('sendTxPage.feeFarBelow'))
 }
 
 /** Asks so before a signature outside the payment forms, too. False: don't sign. */
@@ -86,3 +82,7 @@ export async function heedRate(page: Host, payment: Priced): Promise<boolean> {
   const { Coin } = payment
   return !Coin || !(await isFarAboveAnyServer(page, Coin, rateOf(payment))) || heedFee(payment, Coin, true)
 }
+
+/** What each partner is asked about the fee of a payment that several sign. False: don't sign. */
+export const heedSharedFee = async (page: Host, payment: Priced, coin: BlockChainCoin): Promise<boolean> =>
+  (await heedFee(payment, coin)) && (await heedRate(page, payment)) && (await heedLowRate(page, payment))
