@@ -154,11 +154,14 @@ export abstract class NorvikDAduriToken<
   protected unitsMovedBy({ Amount }: T): string {
     return Amount
   }
-  async paymentsLeaving(): Promise<T[]> {
+  /** Just after they were asked about, what is known of them will do. */
+  async paymentsLeaving(isAsked = false): Promise<T[]> {
     const isOwn = ({ isWaiting, FromAddress }: T) => isWaiting && Tools.isSameAddress(FromAddress, this.Address)
     const waiting = this.recentTransactions.filter(isOwn)
-    for (const payment of waiting) payment.expectNewDetails()
-    await refreshInTurn(waiting)
+    if (!isAsked) {
+      for (const payment of waiting) payment.expectNewDetails()
+      await refreshInTurn(waiting)
+    }
     return waiting.filter(({ isLeaving }) => isLeaving)
   }
   protected get pendingToRefresh(): T[] {

@@ -168,7 +168,8 @@ export const settledAnchor = <Row extends Listed>(list: readonly Row[]): Row | u
 /** The fields that ask for what is newer or older than the caller's list, in the server's order. */
 export function pageFields(list: readonly Listed[] = [], way: 'newer' | 'older') {
   const mined = list.filter(({ isPoolTx }) => !isPoolTx)
-  const anchor = way === 'newer' ? settledAnchor(mined) : anchorOf(mined, way)
+  // Where none is settled yet, the oldest: what has come since may be more than the newest page holds
+  const anchor = (way === 'newer' && settledAnchor(mined)) || anchorOf(mined, 'older')
   const from = anchor && { blockHeight: anchor.BlockNumber, lastTxId: anchor.Hash }
   if (way === 'newer') return { blockDir: anchor ? 'asc' : 'desc', unconfirmed: true, ...from }
   return from ? { blockDir: 'desc', ...from } : {}

@@ -285,13 +285,17 @@ const block = (height: number) =>
     return { hash: `${height}-${n}`, height, time: height * 100 + ((n * 7) % 5), ...parties }
   })
 
+/** A server that pages through what the history is by then. */
+const serveHistory = (history: () => ReturnType<typeof block>) =>
+  server.mockImplementation((_path, { blockDir, lastTxId }) => {
+    const last = history().findIndex(({ hash }) => hash === lastTxId)
+    const newer = history().slice(0, Math.max(last, 0)).toReversed()
+    return { code: 200, data: (blockDir === 'asc' ? newer : history().slice(last + 1)).slice(0, 10) }
+  })
+
 it('finds all payments of a block, in whatever order its server has them', async () => {
   let history = block(1)
-  server.mockImplementation((_path, { blockDir, lastTxId }) => {
-    const last = history.findIndex(({ hash }) => hash === lastTxId)
-    const newer = history.slice(0, Math.max(last, 0)).toReversed()
-    return { code: 200, data: (blockDir === 'asc' ? newer : history.slice(last + 1)).slice(0, 10) }
-  })
+  serveHistory(() => history)
   const read = async (list: 'getTransactionList' | 'getMoreTransactionList') => {
     coin.TransListUpdateTime = coin.OlderListUpdateTime = null
     return (await coin[list]()).length
@@ -301,6 +305,15 @@ it('finds all payments of a block, in whatever order its server has them', async
   expect(coin.Transactions).toHaveLength(35)
   history = [...block(2), ...history]
   expect(await read('getTransactionList')).toBe(70)
+})
+
+it('finds them too where more than a page has come since a first look, and none was settled then', async () => {
+  let history = block(1).slice(0, 9)
+  serveHistory(() => history)
+  await coin.getTransactionList()
+  history = [...block(2).slice(0, 15), ...history]
+  coin.TransListUpdateTime = null
+  expect(await coin.getTransactionList(true)).toHaveLength(24)
 })
 
 it.each([

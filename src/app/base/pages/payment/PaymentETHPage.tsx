@@ -338,12 +338,12 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     this.fillNonce()
   }
   /** In the smallest unit: amounts and highest fees of what waits for a block. */
-  private async gasTakenByOthers(): Promise<BigNumber> {
+  protected async gasTakenByOthers(): Promise<BigNumber> {
     const { GasToken } = this.Token
     let taken = BigNumber(0)
     for (const coin of GasToken ? coinsAt(GasToken) : [])
       if (coin instanceof NorvikDAduriToken)
-        for (const payment of (await coin.paymentsLeaving()) as NorvikDAduriTransaction[])
+        for (const payment of (await coin.paymentsLeaving(coin === this.Token)) as NorvikDAduriTransaction[])
           if (payment.Nonce !== this.typedNonce())
             taken = taken.plus(coin.isGasToken ? payment.Amount : 0).plus(payment.MaxFeeString?.minimumUnit ?? 0)
     return taken

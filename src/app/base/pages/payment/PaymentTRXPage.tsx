@@ -55,6 +55,10 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
   protected override isFeeValid(): boolean {
     return true
   }
+  /** TRX that waiting payments take, of whichever coin, is in `amountLeaving` and `whyNoFee`. */
+  protected override async gasTakenByOthers(): Promise<BigNumber> {
+    return BigNumber(0)
+  }
   /** For tokens the network has been asked before. */
   protected override async canPayFee(): Promise<boolean> {
     const { Token } = this

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { BlockchainDef } from '@core/globals'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
@@ -65,6 +65,13 @@ test.each([
   const transfer = token.createNewTransaction(B, '1', 1, 21_000, null, 0, true)!
   const told = { isLocalSendTx: false, ReceiptStatus: 1, GasPrice: '1000000000', GasUsed: '21000' }
   expect(txRow(token, Object.assign(transfer, told, source)).notes).toEqual(notes)
+})
+
+test('a payment that the network doesn’t have isn’t told as one that is on its way', () => {
+  const payment = made({ FromAddress: A, ToAddress: B, ReceiptStatus: 0 })
+  expect(txRow(eth, payment).state).toBe('pending')
+  vi.spyOn(payment, 'isLost', 'get').mockReturnValue(true)
+  expect(txRow(eth, payment).state).toBe('unconfirmed')
 })
 
 test('what moved no TRX is no payment to oneself', () => {

@@ -116,7 +116,7 @@ export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, 
   const why = whyUnpaid(transaction)
   if (why) return { ...row, notes: [why] }
   if (order) return { ...row, ...exchangeRow(tone, order) }
-  if (transaction.isPoolTx) return { tone, amount, state: 'unconfirmed' }
+  if (transaction.isPoolTx || transaction.isLost) return { tone, amount, state: 'unconfirmed' }
   if (isForeignNothing(transaction, coin.Address)) return { ...row, notes: [_t('coinPage.foreignNothing')] }
   const notes = tone === 'receipt' ? [] : feeNotes(transaction, amount)
   return { ...row, notes: isCrossChain(transaction) ? [...notes, _t('manageTxListPage.bnbCrossChain')] : notes }

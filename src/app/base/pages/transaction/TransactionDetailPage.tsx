@@ -108,7 +108,8 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
     const { from, to } = layout.parties(transaction, { ourAddress, order })
     const rows = [...layout.rows(transaction), noteRow(transaction)].filter((row) => row !== null)
     const mainRows = rows.filter(({ isMain }) => isMain)
-    const state = transaction.isPoolTx ? 'pending' : stateOf(transaction)
+    const isUnconfirmed = transaction.isPoolTx || transaction.isLost
+    const state = isUnconfirmed ? 'pending' : stateOf(transaction)
     const why =
       whyUnpaid(transaction) ?? (isForeignNothing(transaction, ourAddress) ? _t('coinPage.foreignNothing') : null)
     return (
@@ -125,7 +126,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
               ? _t('coinPage.changesAccount')
               : _t(directions[transaction.TxDirection(ourAddress)])}
           </small>
-          <b className={`state ${state}`}>{transaction.isPoolTx ? _t('coinPage.unconfirmed') : stateText(state)}</b>
+          <b className={`state ${state}`}>{isUnconfirmed ? _t('coinPage.unconfirmed') : stateText(state)}</b>
           {why && <small>{why}</small>}
         </div>
         {!layout.hidesExchange && <T2TDExchangeOrderDetailView T2TDExchangeOrder={order} />}
