@@ -8,3 +8,7 @@ export const isFields = (value: unknown): value is Fields =>
 export const fieldsOf = (value: unknown): Fields => (isFields(value) ? value : {})
 export const rowsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isFields) : [])
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+/** Of accounts and partners. A longer one could read like words of the app. */
+export const TAG_LENGTH = 20
+export const tagOf = (value: unknown): string => textOf(value).slice(0, TAG_LENGTH)

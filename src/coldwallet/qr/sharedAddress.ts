@@ -1,4 +1,4 @@
-import { fieldsOf, rowsOf, textOf } from '@core/fields'
+import { fieldsOf, rowsOf, tagOf, textOf } from '@core/fields'
 import { _t, BlockchainDef } from '@core/globals'
 import type { HashRequest } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import type { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
@@ -85,9 +85,9 @@ export function readShare(data: unknown): SharedBitcoin | SharedTron | null {
   if (chain !== BlockchainDef.CHAIN_NAME.Bitcoin) return null
   // A partner without a label could not be stored
   const partners = rowsOf(publicKeyEntities).map((row) => {
-    return { pub: textOf(row.pub), tag: textOf(row.tag) || textOf(row.pub).slice(0, 10) }
+    return { pub: textOf(row.pub), tag: tagOf(row.tag) || textOf(row.pub).slice(0, 10) }
   })
-  return { address, signTotal: Number(signTotal) || 0, redeemScript: textOf(redeemScript), tag: textOf(tag), partners }
+  return { address, signTotal: Number(signTotal) || 0, redeemScript: textOf(redeemScript), tag: tagOf(tag), partners }
 }
 
 /** Null unless it has whole amounts and a hash for at least one input. */

@@ -1,5 +1,6 @@
 import { CircleCheck, CircleX } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { TAG_LENGTH } from '@core/fields'
 import { _t, RedEvave } from '@core/globals'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -13,7 +14,7 @@ import { TextInputA } from '../../ui/controls'
 import { formatAmount } from '../../ui/figures'
 import { Layer } from '../../ui/Layer'
 import { heedRate } from '../payment/heedFee'
-import { AddressFact, Fact, Section, TAG_LENGTH, typeOf, Verdict } from './parts'
+import { AddressFact, Fact, Section, typeOf, Verdict } from './parts'
 
 interface Props {
   accountConfig: Omit<AccountConfig, 'Name'> & { readonly PayToken: NorvikDAduriMainToken }

@@ -1,19 +1,12 @@
 import type { ReactNode } from 'react'
+import { TAG_LENGTH } from '@core/fields'
 import { _t } from '@core/globals'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
 import { autoTag, type Partner, partnerWallets } from '@nk/blockchain/multisig/partners'
 import { BaseDialog } from '../../ui/BaseDialog'
 import { TextInputA } from '../../ui/controls'
 import { Address } from '../../ui/Address'
-import {
-  AccountFacts,
-  isAddressDuplicate,
-  isTagDuplicate,
-  PartnerCard,
-  Section,
-  TAG_LENGTH,
-  type TagState,
-} from './parts'
+import { AccountFacts, isAddressDuplicate, isTagDuplicate, PartnerCard, Section, type TagState } from './parts'
 
 /** An account, or what a code or the chain tells of one. */
 interface Info {

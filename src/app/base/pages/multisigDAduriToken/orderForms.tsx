@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { TAG_LENGTH } from '@core/fields'
 import { _t } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { contractAccount } from '@nk/blockchain/chain/evm/source'
@@ -8,7 +9,6 @@ import { TextInputA } from '../../ui/controls'
 import { SendRC1155Page, SendRC721Page } from '../nft/send'
 import { PaymentETHPage } from '../payment/PaymentETHPage'
 import { PaymentTRXPage } from '../payment/PaymentTRXPage'
-import { TAG_LENGTH } from './parts'
 
 /** The questions follow one another, and a slow line may take five seconds for each. */
 const ORDER_LIMIT = 60_000

@@ -1,5 +1,6 @@
 import { TriangleAlert, type LucideIcon } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
+import { TAG_LENGTH } from '@core/fields'
 import { _t, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
@@ -10,8 +11,6 @@ import { Address } from '../../ui/Address'
 import { Figures, formatAmount } from '../../ui/figures'
 import { NFTImageComp } from '../token/NFTImageComp'
 import './multisig.css'
-
-export const TAG_LENGTH = 20
 
 interface Typed {
   readonly Threshold: number

@@ -1,4 +1,4 @@
-import { textOf } from '@core/fields'
+import { tagOf } from '@core/fields'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -24,7 +24,7 @@ export function TransferFacts({ coin, to, amount, fee, feeLimit = '0', expiratio
     AmountDefaultUnit: coin.formatValue(amount).defaultUnit,
   }
   const { ShowSymbol, Symbol } = coin
-  const accountName = ShowSymbol === Symbol ? textOf(Reflect.get(coin, 'Tag')) : ShowSymbol
+  const accountName = ShowSymbol === Symbol ? tagOf(Reflect.get(coin, 'Tag')) : ShowSymbol
   const payer = coin.GasToken ?? coin
   const cost = (title: string, value: string) => (
     <Fact title={title}>

@@ -1,5 +1,5 @@
 import { hexToBytes } from '@noble/hashes/utils.js'
-import { rowsOf } from '@core/fields'
+import { rowsOf, tagOf } from '@core/fields'
 import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
@@ -61,7 +61,7 @@ export class MultiSigBTC extends BitcoinBTC {
   }
   /** A partner's label has no room for a message. */
   override get ShowName(): string {
-    return this.Tag === null ? 'MultiSig Bitcoin' : `MultiSig Bitcoin (${this.Tag.slice(0, 20)})`
+    return this.Tag === null ? 'MultiSig Bitcoin' : `MultiSig Bitcoin (${tagOf(this.Tag)})`
   }
   override get ShowSymbol(): string {
     return this.MultiRename || this.Symbol
