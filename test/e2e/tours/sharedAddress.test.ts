@@ -130,6 +130,8 @@ tour('shared addresses', phone, async function* (guide) {
   await goHome(guide)
   const holders = [device, other].map(({ addresses }) => ({ Address: addresses.TRX, Weight: 1 }))
   const address = 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'
-  await open('AddMultiSigTokenPage', { tokenInfo: { chain: 'Tron', address, threshold: 2, keys: holders } })
+  await open('AddMultiSigTokenPage', {
+    tokenInfo: { chain: 'Tron', address, threshold: 2, keys: holders, activeId: 2 },
+  })
   yield 'add, as no partner'
 })

@@ -18,22 +18,25 @@ interface Offer {
   readonly cell: ReactNode
   readonly isPartner: boolean
   readonly isHeld: boolean
-  /** None for a code that contradicts itself. Rejects where the chain does. */
+  /** Of a code that contradicts itself nothing is shown: where addresses belong there may be a thief's letter. */
+  readonly isSound: boolean
+  /** Rejects where the chain does. */
   coins(WalletID: string): Promise<BlockChainCoin[]>
 }
 
 function initBTCTokenInfo(shared: SharedBitcoin): Offer {
   const { address, redeemScript, signTotal, partners, tag } = shared
   const keys = partners.map(({ pub }) => pub)
+  const isSound = MultiSigBTCHelper.isAddressOf(address, redeemScript, keys, signTotal)
   const info = { Address: address, PublicKeys: partners, Tag: tag, SignTotal: signTotal, RedeemScript: redeemScript }
   return {
     cell: <MultiSigTokenInfoCell tokenInfo={shared} />,
     isPartner: keys.some(isOwnPublicKey),
     isHeld: MultiSigBTCHelper.verifyHaveAddress(address),
+    isSound,
     async coins(WalletID) {
       if (signTotal === 1) throw new Error(_t('MultiSigBTC.oneSignature'))
       // First, since making the coin stores its partners
-      const isSound = MultiSigBTCHelper.isAddressOf(address, redeemScript, keys, signTotal)
       const coin = isSound && MultiSigBTCHelper.createCoinWithInfo({ ...info, WalletID })
       return coin ? [coin] : []
     },
@@ -48,6 +51,7 @@ function initTRXTokenInfo(shared: SharedTron): Offer {
     cell: <MultiKeyTRXTokenInfoCell tokenInfo={shared} />,
     isPartner: keys.some(({ Address }) => MultiKeyTRXHelper.isSameAddresses(Address)),
     isHeld: MultiKeyTRXHelper.verifyHaveAddress(address),
+    isSound,
     async coins(WalletID) {
       const coins = isSound ? MultiKeyTRXHelper.createCoinWithInfo({ ...info, WalletID }) : []
       await coins[0]?.confirmPartners()
@@ -94,6 +98,7 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
   override renderPage(): ReactNode {
     const { offer } = this
     if (!offer) return <Verdict title={_t('MultisigEToken.notSupportThisChain')} />
+    if (!offer.isSound) return <Verdict title={_t('MultiSigBTC.addAddressErr')} />
     return (
       <>
         {!offer.isPartner && <Verdict title={this.whyNotPartner()} />}
@@ -104,8 +109,14 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
     )
   }
   override renderFoot(): ReactNode {
+    const { offer } = this
     return (
-      <Button block color="primary" disabled={!this.offer?.isPartner} onClick={() => void this.addMultiSigTokenClick()}>
+      <Button
+        block
+        color="primary"
+        disabled={!offer?.isPartner || !offer.isSound}
+        onClick={() => void this.addMultiSigTokenClick()}
+      >
         {_t('MultiSigBTC.addButtonTitle')}
       </Button>
     )
