@@ -91,6 +91,16 @@ test('a claim takes the permit that the service has signed since the page was op
   expect(claimable.isClaimed).toBe(true)
 })
 
+test('where no claim can be made the order is looked at again: another phone may have claimed it', async () => {
+  const { wallet, claimable, page } = await openClaim()
+  const refused = vi.spyOn(NorvikDAduriTransaction.prototype, 'updatePreSendInfos').mockRejectedValue(new Error('used'))
+  onTestFinished(() => refused.mockRestore())
+  install({ Alert: vi.fn() })
+  const look = vi.fn()
+  await claimOrder(page, claimable, wallet, look)
+  expect(look).toHaveBeenCalled()
+})
+
 test('a claim that the service takes after the time limit is not told as a failure', async () => {
   const service: { answer?(): void } = {}
   const { wallet, claimable, page } = await openClaim(new Promise<void>((answer) => Object.assign(service, { answer })))

@@ -11,12 +11,15 @@ import { heedRate } from '../payment/heedFee'
 import { mayTakeNonce } from '../payment/mayTakeNonce'
 import { LIMIT, LONG_LIMIT } from './T2TDExchangePage'
 
-/** Signs the claim of an order's payout and hands it to the service. The user reads how it ended. */
+/**
+ * Signs the claim of an order's payout and hands it to the service. The user reads how it ended. `onTried` looks how the order
+ * stands then: another phone may have claimed it.
+ */
 export async function claimOrder(
   page: Page,
   order: OkuToErc20OkuOrder,
   wallet: HDWallet,
-  onHandedOver: () => void,
+  onTried: () => void,
 ): Promise<void> {
   if (page.isBusy) return // pressed twice
   try {
@@ -24,10 +27,11 @@ export async function claimOrder(
     if (order.ReclaimDeadline && order.ReclaimDeadline < Date.now())
       await page.waitFor(order.updateOrderInfo(), { busy: _t('common.refreshing'), limit: LONG_LIMIT })
     order.ClaimToken = RedEvave.AppT2TDExchangeMgr!.claimTokenFor(order, wallet)
-    await signAndHandOver(page, order, wallet, onHandedOver)
+    await signAndHandOver(page, order, wallet, onTried)
     page.showAlert(_t('T2TExchange.claimTokenSuccess'), _t('T2TExchange.claimTokenSuccessMsg'))
   } catch (error) {
     console.log(`claim token error: ${reasonOf(error)}`)
+    if (error !== 'cancel') onTried()
     if (error instanceof UncertainError) page.showAlert(_t('sendTxPage.unclear'), _t('T2TExchange.claimUnclear'))
     else if (error !== 'cancel') page.showAlert(_t('T2TExchange.claimTokenFail'), whyNotClaimed(error, order))
   }
@@ -41,7 +45,7 @@ function whyNotClaimed(error: unknown, { ClaimToken }: OkuToErc20OkuOrder): stri
 }
 
 /** Rejects with "cancel" when the user turns back. */
-async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HDWallet, onHandedOver: () => void) {
+async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HDWallet, onTried: () => void) {
   const claim = order.createClaimTx()
   if (!claim) throw new Error('can not create claim tx')
   const busy = _t('common.refreshing')
@@ -63,7 +67,7 @@ async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HD
   // Also when the service takes it after the time limit, or has an earlier one, its row must stop offering the claim
   const handedOver = order.sendClaimTransaction(claim).finally(() => {
     page.sendEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, order)
-    onHandedOver()
+    onTried()
   })
   await page
     .waitFor(handedOver, { busy: _t('T2TExchange.registerClaimOrder'), limit: LIMIT })

@@ -105,7 +105,10 @@ export class ExchangeOrderPage extends NavBarPage<{ order: T2TDexOrderBase }> {
   }
   private claim(wallet: HDWallet): void {
     const order = this.props.order as OkuToErc20OkuOrder
-    void claimOrder(this, order, wallet, () => this.lookSoon(() => void this.refreshOrder()))
+    void claimOrder(this, order, wallet, () => {
+      this.refreshPage()
+      this.lookSoon(() => void this.refreshOrder())
+    })
   }
 
   override renderNavigationTitle(): ReactNode {
