@@ -34,3 +34,26 @@ test('a finger that rests opens a coin all the same, and one that scrolls leaves
   await expect.poll(() => body.evaluate(({ scrollTop }) => scrollTop)).not.toBe(scrolled)
   expect(await slider.inputValue()).toBe(before)
 })
+
+test('the second of two quick taps presses nothing in what the first has opened, also where the phone counts each as the first', async () => {
+  const countNone = () => Object.defineProperty(UIEvent.prototype, 'detail', { value: 1 })
+  const { page } = await openApp({ prepare: (context) => context.addInitScript(countNone) })
+  const session = await page.context().newCDPSession(page)
+  const first = Date.now() / 1000
+  const tap = async (at: { x: number; y: number }, timestamp: number) => {
+    await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [at], timestamp })
+    await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: timestamp + 0.05 })
+  }
+  await page.getByRole('tab', { name: 'More' }).click()
+  const { x, y } = (await button(page, /^Language/).boundingBox())!
+  const at = { x: x + 60, y: y + 20 }
+  const chosen = topPage(page).getByRole('button', { pressed: true })
+  await tap(at, first)
+  await chosen.waitFor()
+  const before = await chosen.innerText()
+  await tap(at, first + 0.2)
+  await page.waitForTimeout(500)
+  expect(await chosen.innerText()).toBe(before)
+  await tap(at, first + 2)
+  await expect.poll(() => chosen.innerText()).not.toBe(before)
+})

@@ -20,13 +20,26 @@ function shutOffAllBelow() {
   for (const [i, { box }] of layers.entries()) box.inert = i < layers.length - 1
 }
 
+/** Not every phone tells that a tap is the second of two. */
+const DOUBLE_TAP = { ms: 300, px: 30 }
+let lastTouch: PointerEvent | undefined
+let isSecondTouch = false
+function noteTouch(event: PointerEvent) {
+  const { pointerType, timeStamp, clientX, clientY } = event
+  const isNear = lastTouch && Math.hypot(clientX - lastTouch.clientX, clientY - lastTouch.clientY) < DOUBLE_TAP.px
+  isSecondTouch = pointerType === 'touch' && !!isNear && timeStamp - lastTouch!.timeStamp < DOUBLE_TAP.ms
+  lastTouch = event
+}
+globalThis.addEventListener?.('pointerdown', noteTouch, { capture: true, passive: true })
+
 let pressedIn: WeakRef<Element> | undefined
 /** A screen reader may press what has been shut off meanwhile, and the second of two quick taps what the first has opened. */
 function stopLatePress(event: MouseEvent) {
   const { target, detail: taps } = event
   if (!(target instanceof Element)) return
   const place = target.closest('[id^=page-]') ?? layers.find(({ box }) => box.contains(target))?.box
-  if (target.closest('[inert]') || (taps > 1 && place !== pressedIn?.deref())) event.stopImmediatePropagation()
+  const isSecond = taps > 1 || (taps === 1 && isSecondTouch)
+  if (target.closest('[inert]') || (isSecond && place !== pressedIn?.deref())) event.stopImmediatePropagation()
   else pressedIn = place && new WeakRef(place)
 }
 globalThis.addEventListener?.('click', stopLatePress, { capture: true })
