@@ -272,7 +272,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     const look = () => {
       for (const coin of new Set([paid, paid?.GasToken])) {
         coin?.expectNewBalance()
-        if (coin) this.showBalanceOf(coin)
+        if (coin && this.isInFront) this.showBalanceOf(coin) // as above, a slow line is left to the next payment
       }
     }
     for (const ms of SOON) this.runDelay(look, ms) // not `lookSoon`: another coin's payment may follow before the block
