@@ -114,7 +114,10 @@ test('two phones create, share and spend from a Bitcoin address', async () => {
 
   await openCoin(alice, 'MultiSig Bitcoin')
   const code = await shareCode(alice)
-  await add(bob, forged(code, { address: '3J98t1WpEZ73CNmQviecrnyiWrnqRhWNLy' }), 'the address doesn’t fit')
+  await bob.scan(forged(code, { address: '3J98t1WpEZ73CNmQviecrnyiWrnqRhWNLy' }))
+  await bob.sees('the address doesn’t fit')
+  expect(await bob.button('Add to the wallet').isDisabled()).toBe(true)
+  await goHome(bob)
   expect(await bob.app.page.evaluate(() => core.StoreMgr.MultiSigPartnerMgr.list())).toEqual([])
   await add(bob, code, 'has been added')
 
