@@ -153,7 +153,11 @@ async function createShared({ chain, partner, password }: Record<'chain' | 'part
   const coin = WalletMgr.AllHDWallets[0]!.mainTokenOfChain(chain) as NorvikDAduriMainToken
   const Partners = [coin.Address!, partner].map((Address, n) => ({ Address, Tag: `partner ${n}` }))
   const creator = Blockchain.multisigModuleOfChain(chain)!.accountCreator(coin)!
-  await creator.createAccount({ Name: `Club on ${chain}`, Threshold: 1, Partners }, password, () => {})
+  let failure: unknown
+  await creator.createAccount({ Name: `Club on ${chain}`, Threshold: 1, Partners }, password, (...[state, reason]) => {
+    if (state === 'Error') failure = reason
+  })
+  if (failure) throw new Error(`The account was not created: ${String(failure)}`)
   core.RedEvave.CurrentWallet = WalletMgr.MultisigAccounts.at(-1)!
   return WalletMgr.MultisigAccounts.at(-1)!
 }
