@@ -35,8 +35,8 @@ test('a finger that rests opens a coin all the same, and one that scrolls leaves
   expect(await slider.inputValue()).toBe(before)
 })
 
+const countNone = () => Object.defineProperty(UIEvent.prototype, 'detail', { value: 1 })
 test('the second of two quick taps presses nothing in what the first has opened, also where the phone counts each as the first', async () => {
-  const countNone = () => Object.defineProperty(UIEvent.prototype, 'detail', { value: 1 })
   const { page } = await openApp({ prepare: (context) => context.addInitScript(countNone) })
   const session = await page.context().newCDPSession(page)
   const first = Date.now() / 1000
