@@ -152,9 +152,11 @@ describe('BRC-20 tokens', () => {
     AppConfig.NetworkUpdateInterval = 10_000
     server.mockReturnValue({ code: -1, msg: 'too many requests' })
     const ordi = token()
-    await expect(ordi.getTransactionList()).rejects.toThrow('too many requests')
-    expect(await ordi.getTransactionList()).toEqual([])
-    expect(server).toHaveBeenCalledTimes(1)
+    for (const list of ['getMoreTransactionList', 'getTransactionList'] as const) {
+      await expect(ordi[list]()).rejects.toThrow('too many requests')
+      expect(await ordi[list]()).toEqual([])
+    }
+    expect(server).toHaveBeenCalledTimes(2)
   })
 })
 

@@ -134,7 +134,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
   }
 
   protected override async askForHistory(way: Way): Promise<T[]> {
-    this.TransListUpdateTime = Date.now() // a failed refresh isn't repeated at once either
+    this[way === 'older' ? 'OlderListUpdateTime' : 'TransListUpdateTime'] = Date.now() // nor is a failed one repeated at once
     const network: ChainNetworkDescriptor | null = this.RunInNetwork
     const { Address } = this
     if (!Address || !network || !this.isValidatdAduriAddress(Address, network.NetworkName))
