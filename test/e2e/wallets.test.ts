@@ -8,6 +8,7 @@ import { fillStores } from '../bench/state'
 import { forgetNewerFeatures } from '../olderBrowser'
 import { fakeCamera } from '../peers/fakeCamera'
 import { observe, createWallet, PASSWORD, recoverWallet, WORDS } from '../wallet'
+import { topPage } from './locators'
 
 test('twelve words and their password give the addresses that other wallets find', async () => {
   const app = await openApp({ full: true })
@@ -296,7 +297,8 @@ test('a wallet is renamed by anybody, backed up and deleted by whoever has its p
 
 test('a PIN is set only when it was typed twice, and asked for before anything else', async () => {
   const { page, dialog, answer, close } = await openDetails()
-  const lock = page.getByRole('switch', { name: 'PIN lock' })
+  const top = topPage(page)
+  const lock = top.getByRole('switch', { name: 'PIN lock' })
   const type = async (question: string, pin: string) => {
     await dialog(question).waitFor()
     for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click()
@@ -322,6 +324,23 @@ test('a PIN is set only when it was typed twice, and asked for before anything e
   await page.getByRole('button', { name: 'Backup words' }).click()
   await answer('Wallet password', PASSWORD)
   await page.getByRole('button', { name: 'Show the words' }).waitFor()
+
+  // The wallet's own tab waits for it behind another one, until it is removed there
+  const back = () => top.getByRole('button', { name: 'Back', exact: true }).click()
+  await back()
+  await back()
+  await page.getByRole('tab', { name: 'More' }).click()
+  await top.getByRole('button', { name: /^Wallets/ }).click()
+  await top.getByRole('button', { name: /^Wallet-My OKUWallet/ }).click()
+  await type('Enter your PIN', '123456')
+  await lock.click()
+  await answer('Enter the wallet password', PASSWORD)
+  await close('The PIN is removed')
+  await back()
+  await back()
+  await page.getByRole('tab', { name: 'Wallet' }).click()
+  await page.getByRole('button', { name: /^ETH/ }).click()
+  await page.getByRole('button', { name: 'Receive' }).waitFor()
 })
 
 test('an address that another phone shows is observed, and cannot pay', async () => {

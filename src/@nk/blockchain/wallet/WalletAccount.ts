@@ -285,8 +285,10 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   verifyPinCode(pin: string): boolean {
     return !!this.PinCode && isPasswordOfHash(this.PinCode, pin)
   }
-  removePinCode(): Promise<void> {
-    return this.keepPinCode(null)
+  async removePinCode(): Promise<void> {
+    await this.keepPinCode(null)
+    // The home may wait behind another tab for a PIN that is none any more
+    if (this === RedEvave.CurrentWallet) sendAppEvent(APP_EVENT.shouldRecheckPinCode, this)
   }
   private async keepPinCode(PinCode: string | null): Promise<void> {
     const before = this.PinCode
