@@ -263,6 +263,19 @@ describe('rates', () => {
     else expect((await refresh).ExchangeEnable).toBe(outcome)
   })
 
+  test('that never come end before the question holds up other services for long', async () => {
+    const answer = vi.fn(() => new Promise(() => {}))
+    const silent = await listen({ '/exchange': answer })
+    onTestFinished(silent.close)
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+    onTestFinished(() => void vi.useRealTimers())
+    const exchanger = exchangerOf('USDTErc20_to_OKU', { ServerAPI: [`${silent.url}/exchange/api`] })
+    const refresh = expect(exchanger.updateExchangeRate()).rejects.toThrow()
+    await vi.waitFor(() => expect(answer).toHaveBeenCalled())
+    await vi.advanceTimersByTimeAsync(21_000)
+    await refresh
+  })
+
   test('a closed service switches the pair off; a pair without rates is on from the start', async () => {
     const exchanger = enabled(exchangerOf('OKU_to_Erc20OKU'))
     replies.get_system_rate = { code: 201 }
