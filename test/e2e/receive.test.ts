@@ -147,7 +147,7 @@ test('a saved picture of any such code fills in a payment, and later confirms it
   await page.getByRole('button', { name: 'I will check' }).click()
   await back.click()
   await sign()
-  await scanPicture('Compare with a QR code')
+  await scanPicture('Compare with a QR code', JSON.stringify({ address: ToAddress, amount: '0.25', symbol: 'ETH' }))
   await page.getByText('The address matches').waitFor()
   await evm.close()
 })

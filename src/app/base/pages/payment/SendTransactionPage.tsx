@@ -3,6 +3,7 @@ import { ScanLine } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT, sendAppEvent } from '@core/events'
+import { fieldsOf, textOf } from '@core/fields'
 import { _t, type AlertButton, RedEvave } from '@core/globals'
 import { hasHeardSince } from '@core/httpRequest'
 import { Tools } from '@core/tools'
@@ -392,7 +393,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const waits = this.waitScanSendToAddress
     this.waitScanSendToAddress = false
     if (!waits || text === null) return
-    if (Tools.isSameAddress(withoutBlanks(text), this.state.WillSendTransaction?.ShowToAddress))
+    const address = textOf(fieldsOf(Tools.JSONParse(text)).address) || withoutBlanks(text)
+    if (Tools.isSameAddress(address, this.state.WillSendTransaction?.ShowToAddress))
       return this.showAlert(_t('sendTxPage.correctAddress'), _t('sendTxPage.correctAddressMsg'), { text: 'OK' })
     const scanned = Tools.ellipsizeStrMiddle(text, 60, 40)
     const message = _t('sendTxPage.incorrectAddressMsg1') + scanned + _t('sendTxPage.incorrectAddressMsg2')
