@@ -649,7 +649,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
 
   // Export
 
-  /** No token is in it: they come back by discovery. Secrets are enciphered, as they are stored. */
+  /** Of tokens only those of the build come back by themselves. Secrets are enciphered, as they are stored. */
   migrationWalletBaseInfo() {
     const { Name, WalletID, UniqueTag, isCreateByMySelf, PinCode } = this
     const TokenInfoList = this.HoldingChainCoin.filter(isInBackup).map((coin) => ({
