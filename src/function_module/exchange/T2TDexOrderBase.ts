@@ -1,6 +1,6 @@
 import type { TextKey } from '@app/base/texts'
 import { BigNumber } from '@core/bigNumber'
-import { _t, StoreMgr } from '@core/globals'
+import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { isRecent, reasonOf, Tools } from '@core/tools'
 import { HDKey, loadKeyCode } from '@nk/blockchain/chain/keyCode'
 import { evmKeys } from '@nk/blockchain/chain/keys'
@@ -167,6 +167,12 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
   }
   get needManualReclaim(): boolean {
     return false
+  }
+
+  /** The one that has paid. */
+  get BelongToWallet(): HDWallet | undefined {
+    const hasPaid = ({ Address }: BlockChainCoin) => Tools.isSameAddress(Address, this.PaymentAddress)
+    return RedEvave.WalletMgr.AllHDWallets.find(({ HoldingChainCoin }) => HoldingChainCoin.some(hasPaid))
   }
 
   // For screens

@@ -8,6 +8,7 @@ import { obWalletQRCoder } from '@coldwallet/qr/observe'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { chainTitle } from '../../ui/chainTitle'
 import { BaseQRCodePage, type QRCodePageState } from '../qr/BaseQRCodePage'
 import { WalletCaveat } from '../token/AddressCaveat'
 import './csWallet.css'
@@ -172,7 +173,7 @@ export class SyncEthGasPage extends RenewedCodePage<QRCodePageState & { currentC
             aria-pressed={chain === this.state.currentChain}
             onClick={() => this.chooseChain(chain)}
           >
-            {chain}
+            {chainTitle(chain)}
           </button>
         ))}
       </div>

@@ -17,6 +17,8 @@ import { BasePage } from '../../ui/BasePage'
 import { claimOrder } from './claimOrder'
 import { ExchangeForm } from './exchangeForm'
 import { T2TDExchangePage } from './T2TDExchangePage'
+import { lockedInFront } from '../home/PageLock'
+import { UIMgr } from '../../ui/navigation'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
@@ -186,4 +188,12 @@ test('neither an exchange nor a claim is signed unasked at many times the price 
   const question = expect.stringMatching(/^The fee of up to .* ETH is many times what is usual now/)
   expect(ask.mock.calls.map(([, text]) => text)).toEqual([question, question])
   expect(sign).not.toHaveBeenCalled()
+})
+
+test('the page of an order is behind the PIN of the wallet that has paid', async () => {
+  const { wallet, claimable } = await openClaim()
+  await wallet.setPinCode('123456')
+  UIMgr.loadPage = () => new Promise(() => {})
+  UIMgr.push('T2TDExchangeOrderInfoPage', { order: claimable })
+  expect(lockedInFront()).toBe(wallet)
 })

@@ -2,10 +2,9 @@ import { Button } from 'antd-mobile'
 import { History } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
-import { _t, RedEvave } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
-import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { _t } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
@@ -97,11 +96,7 @@ export class ExchangeOrderPage extends NavBarPage<{ order: T2TDexOrderBase }> {
   /** The wallet that has paid, while its payout can be claimed. */
   private get claimer(): HDWallet | undefined {
     const { order } = this.props
-    if (!(order instanceof OkuToErc20OkuOrder) || !order.CanDoClaim.canClaim) return undefined
-    const hasPaid = ({ Address }: BlockChainCoin) => Tools.isSameAddress(Address, order.PaymentAddress)
-    return RedEvave.WalletMgr.WalletAccounts.filter((one) => one instanceof HDWallet).find(({ HoldingChainCoin }) =>
-      HoldingChainCoin.some(hasPaid),
-    )
+    return order instanceof OkuToErc20OkuOrder && order.CanDoClaim.canClaim ? order.BelongToWallet : undefined
   }
   private claim(wallet: HDWallet): void {
     const order = this.props.order as OkuToErc20OkuOrder
