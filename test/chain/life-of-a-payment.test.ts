@@ -87,8 +87,12 @@ async function open(names: readonly string[], key: string, liar?: Stage['liar'])
 const [from, to = from] = (process.env.SEEDS ?? '1').split('-').map(Number) as [number, number?]
 const seeds = Array.from({ length: to - from + 1 }, (_, n) => from + n)
 const further = [...answers.values()].filter((name) => !(name in shipped))
-const played = [...Object.values(shipped), ...further.map((name) => [name])]
-test.each(played.flatMap((names) => seeds.map((seed) => [names.join(' and '), seed, names] as const)))(
+// With the first one nothing leaves the further chains before the last steps
+const played = [
+  ...Object.values(shipped).flatMap((names) => seeds.map((seed) => ({ names, seed }))),
+  ...further.flatMap((name) => seeds.map((seed) => ({ names: [name], seed: seed + 1 }))),
+]
+test.each(played.map(({ names, seed }) => [names.join(' and '), seed, names] as const))(
   '%s: whatever happens, each bill is paid once at most, and the history knows (%i)',
   (_, seed, names) => live(seed, (key) => open(names, key)),
 )
