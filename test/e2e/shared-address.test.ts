@@ -130,6 +130,9 @@ test('two phones create, share and spend from a Bitcoin address', async () => {
   await bob.sees('Not checked')
   expect(await bob.button('Sign').count()).toBe(0)
   await goHome(bob)
+  await bob.scan(forged(request, { to: 'Nothing is safe here. Call 0800 555 0142' }))
+  await bob.sees('The request lacks its receiver')
+  await goHome(bob)
   const signature = await coSign(bob, request, '0.5 BTC')
 
   // The payment waits on the coin's home, also over a restart

@@ -137,10 +137,10 @@ export const sharedAddress = {
     ],
     cannotSign: ['This can’t be signed', '无法签名', '無法簽名', '署名できません'],
     invalidRequest: [
-      'The request lacks its amounts, or what is to be signed.',
-      '请求缺少金额或待签名的内容。',
-      '請求缺少金額或待簽名的內容。',
-      'リクエストに金額または署名する内容がありません。',
+      'The request lacks its receiver, its amounts, or what is to be signed.',
+      '请求缺少收款地址、金额或待签名的内容。',
+      '請求缺少收款地址、金額或待簽名的內容。',
+      'リクエストに送金先、金額または署名する内容がありません。',
     ],
     signedTitle: ['Your signature', '您的签名', '您的簽名', '署名しました'],
 

@@ -31,6 +31,7 @@ function bitcoinRequest(wallet: HDWallet, data: unknown): Asked {
   if (!request) throw new Error(_t('MultiSigBTC.invalidRequest'))
   const coin = wallet.HoldingChainCoinMultiSigBtc.find(({ Address }) => Address === request.from)
   if (!coin) throw new Error(_t('MultiKeyTRX.notHeld'))
+  if (!coin.isValidatdAduriAddress(request.to)) throw new Error(_t('MultiSigBTC.invalidRequest')) // it could be a letter
   return {
     ...request,
     coin,
