@@ -70,12 +70,14 @@ test('a DeFi site gets addresses, a wallet, signatures and payments; no other pa
 
   const node = await yChain.client()
   const onYChain = (index: number) => () =>
-    node.readContract({
-      abi: erc20Abi,
-      address: wire.stableTokens![index]!.address,
-      functionName: 'balanceOf',
-      args: [SHOP],
-    })
+    node
+      .readContract({
+        abi: erc20Abi,
+        address: wire.stableTokens![index]!.address,
+        functionName: 'balanceOf',
+        args: [SHOP],
+      })
+      .catch(() => 0n) // the local chain places such a token once somebody asks for it
   const inBitcoin = (layer: 'btc' | 'omni') => async () => {
     const fields = { btcAddress: VAULT.BTC, usdtAddress: VAULT.BTC, propertyid: '31' }
     return BigInt(Object(await bitcoin.servers[`/api/${layer}/v2`]!('/balance', fields, { token: 'any' })).data)

@@ -22,13 +22,13 @@ function shutOffAllBelow() {
 
 /** Not every phone tells that a tap is the second of two. */
 const DOUBLE_TAP = { ms: 300, px: 30 }
-let lastTouch: PointerEvent | undefined
+/** Not the event itself: it would keep a field that holds a password. */
+let lastTouch = { time: -Infinity, x: 0, y: 0 }
 let isSecondTouch = false
-function noteTouch(event: PointerEvent) {
-  const { pointerType, timeStamp, clientX, clientY } = event
-  const isNear = lastTouch && Math.hypot(clientX - lastTouch.clientX, clientY - lastTouch.clientY) < DOUBLE_TAP.px
-  isSecondTouch = pointerType === 'touch' && !!isNear && timeStamp - lastTouch!.timeStamp < DOUBLE_TAP.ms
-  lastTouch = event
+function noteTouch({ pointerType, timeStamp: time, clientX: x, clientY: y }: PointerEvent) {
+  const isNear = Math.hypot(x - lastTouch.x, y - lastTouch.y) < DOUBLE_TAP.px
+  isSecondTouch = pointerType === 'touch' && isNear && time - lastTouch.time < DOUBLE_TAP.ms
+  lastTouch = { time, x, y }
 }
 globalThis.addEventListener?.('pointerdown', noteTouch, { capture: true, passive: true })
 
