@@ -51,8 +51,10 @@ export const isAgreed = (agreeing: readonly unknown[], answers: readonly unknown
 /** An ill server answers without the envelope, which a refusal has. */
 const isGood = (reply: unknown) => typeof Reflect.get(Object(reply), 'error') === 'string'
 
-/** In ms. Over HTTP/1.1 a browser opens six connections to a host: questions that hang would keep the chains' from theirs. */
-const LONGEST_READ = 20_000
+class ServiceLine extends MultilineHttpRequest {
+  /** Over HTTP/1.1 a browser opens six connections to a host: questions that hang would keep the chains' from theirs. */
+  protected override readonly longest = 20_000
+}
 
 /** The envelope of the exchange service: a form whose first field is `method`. */
 export class ServiceClient {
@@ -60,14 +62,14 @@ export class ServiceClient {
 
   constructor(
     protected readonly urls: readonly string[],
-    private readonly isMultiline: boolean,
+    isMultiline: boolean,
   ) {
-    this.http = isMultiline ? new MultilineHttpRequest() : new HttpRequestBase()
+    this.http = isMultiline ? new ServiceLine() : new HttpRequestBase()
   }
 
   /** Where there are several bases, asks all at once. */
   protected read(method: string, fields: Fields = {}, model = 'POST'): Promise<Row> {
-    return this.request('pushRequest', model, { method, ...fields, ...(this.isMultiline && { timeout: LONGEST_READ }) })
+    return this.request('pushRequest', model, { method, ...fields })
   }
   /** Where there are several bases, tries them in turn, until one has an answer that is wanted. */
   protected submit(method: string, fields: Fields, isWanted = isGood): Promise<Row> {

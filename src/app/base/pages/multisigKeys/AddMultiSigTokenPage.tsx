@@ -36,7 +36,7 @@ function initBTCTokenInfo(shared: SharedBitcoin): Offer {
     isSound,
     async coins(WalletID) {
       if (signTotal === 1) throw new Error(_t('MultiSigBTC.oneSignature'))
-      // First, since making the coin stores its partners
+      // Only of a sound one, since making the coin stores its partners
       const coin = isSound && MultiSigBTCHelper.createCoinWithInfo({ ...info, WalletID })
       return coin ? [coin] : []
     },
