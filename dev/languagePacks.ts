@@ -3,8 +3,13 @@ import { runnerImport, type Plugin, type Rolldown } from 'vite'
 
 const source = (path: string) => fileURLToPath(new URL(`../src/${path}`, import.meta.url))
 const texts = source('app/base/texts/index.ts')
-/** Whoever waits for them has the whole pack, too. */
-const later = ['app/base/routes.ts', 'core/laterServices.ts'].map(source)
+/** Whoever waits for them has the whole pack, too. What has been scanned is dealt with after the scanner's page. */
+const later = [
+  'app/base/routes.ts',
+  'core/laterServices.ts',
+  'app/base/pages/home/qrDispatch.ts',
+  'app/base/pages/home/scannedAddress.tsx',
+].map(source)
 const prefix = '\0virtual:texts/'
 
 const readTexts = () => runnerImport<{ packs: Record<string, Record<string, string>> }>(texts)
