@@ -1,24 +1,33 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, devices, type BrowserContext, type Page } from 'playwright-core'
+import { chromium, devices, type Browser, type BrowserContext, type Page } from 'playwright-core'
 import { preview } from 'vite'
 import { onTestFinished } from 'vitest'
 import { findBrowser } from '../dev/browser.mjs'
 import { contentSecurityPolicy } from '../dev/policy.ts'
 import { localServers, type Servers } from '../dev/servers.ts'
 
-interface Options {
+export interface Options {
   /** Local servers by the path under which the app finds them; any other path answers 404. */
   servers?: Servers
   /** With every chain and feature, also those that the shipped build switches off. */
   full?: boolean
   /** Where the built app is, if not where the tests' set-up has put it. */
   folder?: string
-  /** Runs before each start of the app: permissions, init scripts. */
+  /** Runs before each start of the browser: permissions, init scripts. */
   prepare?(context: BrowserContext): Promise<unknown>
   /** Locale, permissions, switches and whatever else Playwright takes. */
   browser?: Parameters<typeof chromium.launchPersistentContext>[1]
+  /** Whether it can be killed, and keeps everything in the folder `profile`. Switches and service workers need that, too. */
+  hasOwnBrowser?: boolean
+}
+
+/** Phones that share a browser see nothing of one another. To start one for each takes a fifth of the tests' processor time. */
+let shared: Browser | undefined
+async function sharedBrowser(): Promise<Browser> {
+  if (!shared?.isConnected()) shared = await chromium.launch({ executablePath: findBrowser() })
+  return shared
 }
 
 /** The built app on a new phone, which is gone after the test. */
@@ -27,7 +36,8 @@ export async function openApp({
   full = false,
   folder = full ? 'dist-full' : 'dist',
   prepare,
-  browser,
+  browser = {},
+  hasOwnBrowser = 'args' in browser || 'serviceWorkers' in browser,
 }: Options = {}) {
   const server = await preview({
     configFile: false,
@@ -38,20 +48,27 @@ export async function openApp({
     preview: { port: 0 },
   })
   const url = server.resolvedUrls!.local[0]!
-  const profile = await mkdtemp(join(tmpdir(), 'wallet-'))
-  const start = async () => {
-    const context = await chromium.launchPersistentContext(profile, {
-      ...devices['Pixel 7'],
-      deviceScaleFactor: 1, // seven times fewer pixels to draw without graphics
-      // A machine without graphics draws slides slowly. Enough tests have them with the shipped build
-      reducedMotion: full ? 'reduce' : 'no-preference',
-      executablePath: findBrowser(),
-      serviceWorkers: 'block', // each phone would fetch the whole build
-      ...browser,
-    })
+  const profile = hasOwnBrowser ? await mkdtemp(join(tmpdir(), 'wallet-')) : ''
+  const options = {
+    ...devices['Pixel 7'],
+    deviceScaleFactor: 1, // seven times fewer pixels to draw without graphics
+    // A machine without graphics draws slides slowly. Enough tests have them with the shipped build
+    reducedMotion: full ? 'reduce' : 'no-preference',
+    serviceWorkers: 'block', // each phone would fetch the whole build
+    ...browser,
+  } as const
+  const openBrowser = async () => {
+    const context = profile
+      ? await chromium.launchPersistentContext(profile, { ...options, executablePath: findBrowser() })
+      : await (await sharedBrowser()).newContext(options)
     context.setDefaultTimeout(60_000)
+    if (!profile) await context.newPage()
     await prepare?.(context)
-    const page = context.pages()[0]!
+    return context
+  }
+  let context = await openBrowser()
+  const start = async () => {
+    const page = context.pages()[0] ?? (await context.newPage())
     await waitOutSlides(page)
     // Slides are there, but short: without graphics their pictures take most of a test's processor time
     const animations = await context.newCDPSession(page)
@@ -62,14 +79,19 @@ export async function openApp({
     return page
   }
   const app = {
-    /** The folder in which the browser keeps everything. */
     profile,
     url,
     server,
     page: await start(),
     /** Closes the browser, or kills it as a crash would, and starts the app again on the same phone. */
     async restart(how: 'closed' | 'killed' = 'closed') {
-      await (how === 'closed' ? app.page.context().close() : kill(app.page.context()))
+      if (profile) {
+        await (how === 'closed' ? context.close() : kill(context))
+        context = await openBrowser()
+      } else {
+        if (how === 'killed') throw new Error('Only a browser of its own can be killed')
+        for (const page of context.pages()) await page.close()
+      }
       app.page = await start()
     },
   }
@@ -79,9 +101,9 @@ export async function openApp({
       await app.page.screenshot({ path: picture }).catch(() => {})
       console.log(`The screen when it failed (${picture}):\n${await app.page.innerText('body').catch(String)}`)
     }
-    await app.page.context().close()
+    await context.close()
     await server.close()
-    await rm(profile, { recursive: true, force: true, maxRetries: 10 }) // a killed browser may still be writing
+    if (profile) await rm(profile, { recursive: true, force: true, maxRetries: 10 }) // a killed browser may still be writing
   })
   return app
 }

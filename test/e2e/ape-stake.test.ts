@@ -18,7 +18,7 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
     network.broadcasts += 1
     return network.broadcasts === network.lost ? new Response('<html>Bad gateway') : reply
   }
-  const app = await openApp({ full: true, servers: { '/api/eth/v2': handle } })
+  const app = await openApp({ full: true, hasOwnBrowser: true, servers: { '/api/eth/v2': handle } })
   await recoverWallet(app)
   const client = await evm.client()
   const address = await app.page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Address as Address)

@@ -32,7 +32,7 @@ async function openPhone() {
   const sample = defiServers().servers['/dapp']
   const dapp: Server = (path, ...rest) => (path === '/injected.js' ? undefined : sample(path, ...rest))
   const servers = { '/api/eth/v2': handle, '/dapp': dapp, '/node': relayTo(evm.nodeUrl) }
-  const app = await openApp({ full: true, servers, prepare: playShell })
+  const app = await openApp({ full: true, hasOwnBrowser: true, servers, prepare: playShell })
   await recoverWallet(app)
   const client = await evm.client()
   return {

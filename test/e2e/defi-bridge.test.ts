@@ -29,6 +29,7 @@ test('a DeFi site gets addresses, a wallet, signatures and payments; no other pa
     full: true,
     servers: { ...chains, ...defi.servers, '/vault': vault },
     prepare: playShell,
+    hasOwnBrowser: true,
   })
   await recoverWallet(app)
   const coinsOfWallet = () =>

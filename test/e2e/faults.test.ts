@@ -1,9 +1,8 @@
-import type { BrowserContext } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import type { Server } from '../../dev/servers.ts'
 import { utxoServer } from '../../dev/utxoServer/index.ts'
-import { openApp } from '../app'
+import { openApp, type Options } from '../app'
 import { openExchange } from '../exchange'
 import { foreignWords } from '../foreignWords'
 import { fillDisk } from '../peers/disk'
@@ -17,7 +16,7 @@ const NONCE = '/nonce'
 const BROADCAST = '/sendRawTransactione'
 
 /** A phone with a wallet and money on a real node, and what is wrong with the way there. */
-async function openPhone(prepare?: (context: BrowserContext) => Promise<void>) {
+async function openPhone(options: Pick<Options, 'prepare' | 'hasOwnBrowser'> = {}) {
   const evm = evmServer({ faucet: true })
   const answers = new Map<string, Answer>()
   /** The paths that were asked. */
@@ -27,7 +26,7 @@ async function openPhone(prepare?: (context: BrowserContext) => Promise<void>) {
     const real = async () => evm.handle(path, fields, headers)
     return answers.get(path)?.(real) ?? real()
   }
-  const app = await openApp({ servers: { '/api/eth/v2': handle }, prepare })
+  const app = await openApp({ servers: { '/api/eth/v2': handle }, ...options })
   await recoverWallet(app)
   let receivers = 0
   return {
@@ -106,7 +105,7 @@ const faults: Record<string, Fault> = {
 
 test('whatever fails, the user reads why, goes on, and pays once', async () => {
   const words = foreignWords()
-  const phone = await openPhone(words.listen)
+  const phone = await openPhone({ prepare: words.listen })
   const { app } = phone
   await app.page.clock.install()
   for (const [name, { strike, mend, unanswered, reads }] of Object.entries(faults)) {
@@ -170,7 +169,7 @@ test.each([
 })
 
 test('a payment outlives the app, whenever that is killed', async () => {
-  const phone = await openPhone()
+  const phone = await openPhone({ hasOwnBrowser: true })
   const { app, answers } = phone
   const moments: [path: string, answer: Answer, isNoted: boolean, arrived: number][] = [
     [NONCE, never, false, 0], // before it goes out

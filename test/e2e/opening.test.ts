@@ -33,7 +33,8 @@ function loseLongValues(profile: string) {
 test('a lost value costs no more than itself', async () => {
   let profile = ''
   let lost = 0
-  const app = await openApp({ full: true, prepare: async () => void (lost = profile ? loseLongValues(profile) : 0) })
+  const prepare = async () => void (lost = profile ? loseLongValues(profile) : 0)
+  const app = await openApp({ full: true, hasOwnBrowser: true, prepare })
   await recoverWallet(app)
   await app.page.evaluate(async () => {
     const { StoreMgr, Tools } = core

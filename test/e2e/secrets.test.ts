@@ -124,6 +124,7 @@ async function watchedPhone(full = false, servers: Servers = {}) {
   const heard: { by: string; text: string }[] = []
   const app = await openApp({
     full,
+    hasOwnBrowser: true,
     browser: { permissions: ['clipboard-read', 'clipboard-write'] },
     servers: { '/api/eth/v2': evm.handle, '/card': cardServer().handle, ...servers },
     prepare: async (context) => {

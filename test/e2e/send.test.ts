@@ -278,7 +278,7 @@ test('a refused payment leaves no trace; one whose answer is lost stays, and is 
     await evm.handle(path, fields, headers)
     return new Response(null, { status: 502 })
   }
-  const app = await openApp({ servers: { '/api/eth/v2': handle } })
+  const app = await openApp({ servers: { '/api/eth/v2': handle }, hasOwnBrowser: true })
   await recoverWallet(app)
   await signPayment(app, { coin: 'ETH Ethereum', to: '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f', amount: '1' })
   const { page } = app

@@ -27,7 +27,7 @@ const order = { CompositeKey: 'o', UID: 'o', WalletID: 'm', Partners: '[]', Thre
 const records = { wallet, coin, halfSigned, exchange, order }
 
 test('what has been saved outlives a killed browser', async () => {
-  const app = await openApp({ full: true })
+  const app = await openApp({ full: true, hasOwnBrowser: true })
   await app.page.waitForFunction(() => globalThis.core?.RedEvave)
   await app.page.evaluate(async (given) => {
     const { StoreMgr } = core
@@ -85,7 +85,7 @@ test('a second tab opens no store and says why', async () => {
 })
 
 test('a wallet is called saved only when it is', async () => {
-  const app = await openApp()
+  const app = await openApp({ hasOwnBrowser: true })
   const { page } = app
   const free = await fillDisk(page)
   await enterWallet(app)

@@ -158,7 +158,7 @@ test.each([
     isDrawn = true
     return new Response(svg, { headers: { 'content-type': 'image/svg+xml' } })
   }
-  const app = await openApp({ servers: { '/api/eth/v2': evm.handle, '/gift': gift } })
+  const app = await openApp({ servers: { '/api/eth/v2': evm.handle, '/gift': gift }, hasOwnBrowser: true })
   await recoverWallet(app)
   await evm.mintNft('single', OWN, 700, `${new URL(app.page.url()).origin}/gift/meta`)
   await evm.mine()

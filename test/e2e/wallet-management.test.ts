@@ -100,7 +100,7 @@ test('wallets are locked, unlocked, exported, deleted and imported', async () =>
 
 test('sent payments are listed behind the PIN, and leave the list but not the history', async () => {
   const evm = evmServer({ faucet: true })
-  const app = await openApp({ full: true, servers: { '/api/eth/v2': evm.handle } })
+  const app = await openApp({ full: true, hasOwnBrowser: true, servers: { '/api/eth/v2': evm.handle } })
   await recoverWallet(app)
   await signPayment(app, { coin: 'ETH Ethereum', to: ETH, amount: '1.25' })
   await button(app, 'Send now').click()

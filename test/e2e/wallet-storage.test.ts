@@ -10,7 +10,7 @@ const held = (page: Page) =>
   page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoin.map(({ Name, Address }) => [Name, Address]))
 
 test('a wallet survives a crash, and its secrets are nowhere in the clear', async () => {
-  const app = await openApp({ full: true })
+  const app = await openApp({ full: true, hasOwnBrowser: true })
   const secrets = await app.page.evaluate(
     async ({ str, Password }) => {
       const wallet = await core.RedEvave.WalletMgr.createHDWallet({
