@@ -13,7 +13,7 @@ export async function signAsPartner(
   const before = Alert
   install({ Alert: (_, question, buttons) => ((outcome += question!), buttons!.at(agrees ? -1 : 0)!.onPress!()) })
   RedEvave.WalletMgr.CurrentWallet = wallet
-  const page = Object.assign(new QRSignMultiSigTransactionPage({ signData }), {
+  const page = Object.assign(new QRSignMultiSigTransactionPage({ wallet, signData }), {
     passwordPrompt: async () => password,
     pause: async () => {},
     pushPage: () => void (outcome += 'signed'),

@@ -161,6 +161,14 @@ test('ten payments that wait for their block hide none that has one', async () =
   expect(hashes(coin.Transactions)).toContain('0x21')
 })
 
+test('strangers’ rows hide no payment that waits for its block', () => {
+  const sent = new Transfer({ ...row('0xcc', 5), ReceiptStatus: 0, isLocalSendTx: true, WalletID: coin.WalletID })
+  coin.unshiftIntoTransactions(sent)
+  coin.merge(Array.from({ length: 40 }, (_, n) => row(`0x1${n}`, n + 10)))
+  expect(coin.recentTransactions).toContain(sent)
+  expect(coin.openEnds).toEqual(['payment'])
+})
+
 test('a failed refresh is repeated at once, a successful one answers from memory', async () => {
   const load = vi.fn(async () => 'loaded').mockRejectedValueOnce(new Error('no network'))
   const refresh = () => fresh(coin, 'BalanceUpdateTime', 1000, 5, () => 'remembered', load)

@@ -600,9 +600,10 @@ export class BlockChainCoin<
     if (this._Transactions) return this.AllTransactions
     return this.initTransactionListWithKeyList(this.newestKeys(count))
   }
-  /** Where payments that wait for their block are looked for. */
+  /** Where payments that wait for their block are looked for. Strangers can put any number of rows before these. */
   get recentTransactions(): T[] {
-    return this._Transactions?.slice(0, NEWEST) ?? this.initTransactionListWithKeyList(this.newestKeys(NEWEST))
+    const isRecentOne = ({ isWaiting }: T, place: number) => place < NEWEST || isWaiting
+    return this._Transactions?.filter(isRecentOne) ?? this.initTransactionListWithKeyList(this.newestKeys(NEWEST))
   }
   private newestKeys(count: number): string[] {
     return firstKeys(this.storedKeys, count)[0]

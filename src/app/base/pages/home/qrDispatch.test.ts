@@ -108,10 +108,11 @@ test.each<[string, Partial<ParsedMessage>, here: unknown, elsewhere: unknown]>([
 
 test('each kind of wallet signs for partners in its own way', async () => {
   const request = { function: MULTISIG_FUNCTION.UNSIGNED, data }
-  expect(await read(request)).toEqual(['QRSignMultiSigTransactionPage', { signData: data }])
+  const page = (wallet: WalletAccount) => ['QRSignMultiSigTransactionPage', { wallet, signData: data }]
+  expect(await read(request)).toEqual(page(wallets.HD))
   vi.clearAllMocks()
   become('Cold')
-  expect(await read(request)).toEqual(['QRSignMultiSigTransactionPage', { signData: data }]) // which looks at it first
+  expect(await read(request)).toEqual(page(wallets.Cold)) // which looks at it first
   vi.clearAllMocks()
   become('OB')
   expect(await read(request)).toBe('Observed wallet')

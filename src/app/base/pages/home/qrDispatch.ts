@@ -193,7 +193,7 @@ export function dealMultiSigQRCode(message: Message): void {
   const { data } = parsed
   if (parsed.function === MULTISIG_FUNCTION.SHARE) pushLater(200, 'AddMultiSigTokenPage', { tokenInfo: data })
   else if (['HD', 'Cold'].includes(wallet.WalletType))
-    pushLater(200, 'QRSignMultiSigTransactionPage', { signData: data })
+    pushLater(200, 'QRSignMultiSigTransactionPage', { wallet, signData: data })
   else tell(_t('MultiSigBTC.notForThisWallet'))
 }
 

@@ -4,11 +4,12 @@ import type { ReactNode } from 'react'
 import { fieldsOf } from '@core/fields'
 import { MULTISIG_FUNCTION } from '@coldwallet/qr/protocol'
 import { readHashRequest, signedAnswer } from '@coldwallet/qr/sharedAddress'
-import { _t, BlockchainDef, RedEvave } from '@core/globals'
+import { _t, BlockchainDef } from '@core/globals'
 import { checkRequest, paymentOf } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { noteSigned, type SignedRequest } from '@nk/blockchain/wallet/signedRequests'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { Verdict } from '../multisigDAduriToken/parts'
 import { CHECK_LIMIT, Checking, passwordOf } from '../multisigDAduriToken/signing'
 import { heedSharedFee, type Priced } from '../payment/heedFee'
@@ -54,6 +55,11 @@ function tronRequest(wallet: HDWallet, data: unknown): Asked {
   }
 }
 
+interface Props {
+  /** The current one, whose PIN covers the page, too. */
+  wallet: WalletAccount
+  signData: unknown
+}
 interface State {
   /** Undefined while the check runs. */
   isChecked?: boolean
@@ -64,9 +70,9 @@ interface State {
  * that the phone can't work out itself may spend the partner's own bitcoins, so it signs none. Nor does it lead an offline
  * device to sign them, which sees no more of them than they are.
  */
-export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData: unknown }, State> {
+export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<Props, State> {
   override state: State = {}
-  private readonly wallet = RedEvave.CurrentWallet as HDWallet
+  private readonly wallet = this.props.wallet as HDWallet
   /** Or why it can't be signed. */
   private readonly asked = this.read()
 
