@@ -100,6 +100,26 @@ test('twenty-four words, for which there are no fields, come back from their cod
   expect(await page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Address)).toBe(own)
 })
 
+test('“Next” shows the last backup word where a small screen with large text hides it', async () => {
+  const { page } = await openApp({ browser: { viewport: { width: 320, height: 640 } } })
+  await page.evaluate(() => (document.documentElement.style.fontSize = '130%'))
+  await page.getByRole('button', { name: 'Add a wallet' }).click()
+  await page.getByRole('button', { name: 'Create a wallet' }).click()
+  const last = page.locator('.words li').nth(11)
+  await last.waitFor()
+  const isInView = () =>
+    last.evaluate((word) => {
+      const { top, height } = word.getBoundingClientRect()
+      return document.elementFromPoint(99, top + height / 2) === word
+    })
+  expect(await isInView()).toBe(false)
+  await page.getByRole('button', { name: 'Next', exact: true }).click()
+  await expect.poll(isInView).toBe(true)
+  expect(await page.getByRole('dialog').count()).toBe(0)
+  await page.getByRole('button', { name: 'Next', exact: true }).click()
+  await page.getByRole('dialog').waitFor()
+})
+
 test('a new wallet is there after a restart, and its secrets are nowhere in clear', async () => {
   const app = await openApp({ full: true })
   const lines: string[] = []

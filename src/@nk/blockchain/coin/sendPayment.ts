@@ -55,9 +55,13 @@ const REASON =
 /** How often each was sent. */
 const attempts = new WeakMap<BlockchainTransaction, number>()
 
+/** An order of several keys keeps the trace of an attempt after a restart, too. */
+const wasBroadcast = (transaction: BlockchainTransaction): boolean =>
+  mayBeOut(transaction) || (!!transaction.isUnFinish && transaction.isPoolTx)
+
 /** Before the broadcast. An earlier attempt may have arrived all the same. */
 const failure = (transaction: BlockchainTransaction, message: string): SendReply =>
-  mayBeOut(transaction)
+  wasBroadcast(transaction)
     ? { error: true, message: _t('sendTxPage.noAnswer'), data: null, isUncertain: true }
     : { error: true, message, data: null }
 
@@ -68,7 +72,8 @@ export async function sendPayment(
 ): Promise<SendReply> {
   onStep?.(SEND_STEP.confirming)
   try {
-    await transaction.confirmFeedbackBeforeSend()
+    // Whoever asked for the payment has agreed to it before the first broadcast, and may do so only once
+    if (!wasBroadcast(transaction)) await transaction.confirmFeedbackBeforeSend()
   } catch (error) {
     return failure(transaction, _t('sendTxPage.sendFail') + (error ? `(${reasonOf(error)})` : ''))
   }

@@ -119,6 +119,18 @@ test.each(['checkNonceForSending', 'confirmFeedbackBeforeSend'])(
   },
 )
 
+test.each([
+  ['once, if its first attempt got no answer', true, 1],
+  ['again, if that was refused', false, 2],
+])('whoever wants a payment is asked for his consent %s', async (_, isUncertain, questions) => {
+  const confirmFeedbackBeforeSend = vi.fn(async () => {})
+  const { page, transaction } = open({ confirmFeedbackBeforeSend })
+  broadcast.mockImplementationOnce((answer) => answer({ error: true, message: 'no', data: 'low fee', isUncertain }))
+  await page._sendCoinTransaction(transaction)
+  await page._sendCoinTransaction(transaction)
+  expect([confirmFeedbackBeforeSend.mock.calls.length, broadcast.mock.calls.length]).toEqual([questions, 2])
+})
+
 test('the refusal of a second attempt takes nothing back: the first may have arrived', async () => {
   const { page, transaction } = open()
   const refused: SendReply = { error: true, message: 'refused', data: null }

@@ -1,9 +1,11 @@
 import { Button } from 'antd-mobile'
 import { RefreshCw } from 'lucide-react'
+import { createRef } from 'react'
 import { _t, BlockchainDef } from '@core/globals'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { MnemonicLanguage } from '@nk/blockchain/wallet/mnemonic'
 import { NavBarPage } from '../../ui/BasePage'
+import { scrollerOf } from '../../ui/useReach'
 import { type AimProps, isForCard, LanguageChoice, loadAhead, WordList, WORDS } from './mnemonicParts'
 import './wallet.css'
 
@@ -16,6 +18,7 @@ interface State {
 /** Twelve new words to write down. */
 export class GenerateMnemonicPage extends NavBarPage<AimProps, State> {
   override state: State = { mnemonicLanguage: 'en', mnemonic: null, MnemonicWordList: [] }
+  private readonly words = createRef<HTMLOListElement>()
 
   override componentDidMount() {
     super.componentDidMount()
@@ -44,7 +47,7 @@ export class GenerateMnemonicPage extends NavBarPage<AimProps, State> {
     return (
       <>
         <div className="card">
-          <WordList words={this.isComplete ? MnemonicWordList : []} />
+          <WordList ref={this.words} words={this.isComplete ? MnemonicWordList : []} />
         </div>
         <div className="card info">
           <p>{_t('createWalletPage.copyMnemonicAttention')}</p>
@@ -68,9 +71,17 @@ export class GenerateMnemonicPage extends NavBarPage<AimProps, State> {
     )
   }
 
+  /** Nobody misses a last word that is out of view: in the check it is simply the one that is left. */
+  private showLastWord(): boolean {
+    const last = this.words.current?.lastElementChild as HTMLElement
+    const { top, height } = last.getBoundingClientRect()
+    const isHidden = top + height / 2 > scrollerOf(last)!.getBoundingClientRect().bottom
+    if (isHidden) last.scrollIntoView({ block: 'end', behavior: 'smooth' })
+    return isHidden
+  }
   private next() {
     const { mnemonic: str, mnemonicLanguage: language } = this.state
-    if (!str) return
+    if (!str || this.showLastWord()) return
     const aim = isForCard(this.props) ? { aimWalletType: BlockchainDef.WALLET_TYPE.DUD } : {}
     this.showAlert(
       _t('common.tips'),

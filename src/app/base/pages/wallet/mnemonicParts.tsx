@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { type Ref, useId } from 'react'
 import { AppConfig, BlockchainDef, _t } from '@core/globals'
 import type { MnemonicLanguage } from '@nk/blockchain/wallet/mnemonic'
 import type { WalletType } from '@nk/blockchain/chain/registry'
@@ -28,8 +28,8 @@ export function loadAhead(...pages: readonly RouteName[]): void {
 }
 
 /** A browser that translates the page would show other words, which open no wallet, and send these to a server. */
-export const WordList = ({ words }: { words: readonly string[] }) => (
-  <ol className="words" translate="no">
+export const WordList = ({ words, ref }: { words: readonly string[]; ref?: Ref<HTMLOListElement> }) => (
+  <ol ref={ref} className="words" translate="no">
     {words.map((word, i) => (
       <li key={i}>{word}</li>
     ))}
