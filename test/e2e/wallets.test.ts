@@ -113,8 +113,12 @@ test('“Next” shows the last backup word where a small screen with large text
       return document.elementFromPoint(99, top + height / 2) === word
     })
   expect(await isInView()).toBe(false)
+  const edge = () => page.locator('.foot').evaluate((foot) => getComputedStyle(foot).boxShadow)
+  await expect.poll(edge).not.toBe('none') // the page goes on below
   await page.getByRole('button', { name: 'Next', exact: true }).click()
   await expect.poll(isInView).toBe(true)
+  await page.locator('.goes-on').evaluate((body) => (body.scrollTop = body.scrollHeight))
+  await expect.poll(edge).toBe('none')
   expect(await page.getByRole('dialog').count()).toBe(0)
   await page.getByRole('button', { name: 'Next', exact: true }).click()
   await page.getByRole('dialog').waitFor()

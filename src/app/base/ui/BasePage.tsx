@@ -390,11 +390,27 @@ export class NavBarPage<P = object, S = object> extends BasePage<P & NavBarProps
         {/* Keys scroll what holds no control */}
         <main className="body" tabIndex={0}>
           {this.renderPage()}
+          {foot && <BodyEnd />}
         </main>
         {foot && <footer className="foot">{foot}</footer>}
       </>
     )
   }
+}
+
+/** The foot may cut a page between two cards: then only its edge tells that there is more, such as a fee or a warning. */
+function BodyEnd(): ReactNode {
+  const end = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const root = end.current!.parentElement!
+    const observer = new IntersectionObserver(
+      ([entry]) => root.classList.toggle('goes-on', !entry!.isIntersecting),
+      { root, rootMargin: '0px 0px 16px' }, // the last card's own margin
+    )
+    observer.observe(end.current!)
+    return () => observer.disconnect()
+  }, [])
+  return <div ref={end} />
 }
 
 /** Calls the handler for an event while the component is drawn. */

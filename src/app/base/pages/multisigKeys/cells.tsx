@@ -114,6 +114,7 @@ export function MultiKeyTRXTokenInfoCell({ tokenInfo, ...buttons }: { tokenInfo:
   const { address, threshold, keys } = tokenInfo
   return (
     <>
+      <p className="card info">{_t('MultiKeyTRX.ownerKeyTip')}</p>
       <AccountCard address={address} threshold={threshold} holders={keys.length} />
       <Section title={_t('MultiKeyTRX.keysTitle')} />
       {keys.map((key, index) => (
@@ -125,7 +126,6 @@ export function MultiKeyTRXTokenInfoCell({ tokenInfo, ...buttons }: { tokenInfo:
           note={_t('MultiKeyTRX.keyWeight').replace('{}', String(key.Weight))}
         />
       ))}
-      <p className="card info">{_t('MultiKeyTRX.ownerKeyTip')}</p>
       <CellButtons {...buttons} />
     </>
   )

@@ -138,9 +138,9 @@ export class ConfirmMultiKeyTRXPage extends NavBarPage<{ pageParams: ConfirmPara
   override renderPage(): ReactNode {
     return (
       <>
+        <p className="card info">{_t('MultiKeyTRX.keepShareCode')}</p>
         <AccountPanel {...this.props.pageParams} />
         <p className="card info">{_t('MultiKeyTRX.activationNext')}</p>
-        <p className="card info">{_t('MultiKeyTRX.keepShareCode')}</p>
       </>
     )
   }
