@@ -173,6 +173,8 @@ it('a phone and a signing device answer over QR codes, each once', async () => {
   expect(await rival.hasLostInput()).toBe(false)
   payment.SendFeedback = { OrderID: '7', Url: 'https://shop.example/paid?a=1' }
   const told = vi.spyOn(RedEvave.PaymentFeedback, 'sendTxFeedback').mockResolvedValue('')
+  vi.spyOn(StoreMgr, 'flushed').mockRejectedValueOnce(new DOMException('', 'QuotaExceededError'))
+  expect(await sendPayment(payment)).toEqual({ error: true, message: _t('sendTxPage.notRecorded'), data: null })
   const { error, data: id } = await sendPayment(payment)
   expect(error).toBe(false)
   const hashes = told.mock.calls.map(([url]) => new URL(url).searchParams.get('txHash'))

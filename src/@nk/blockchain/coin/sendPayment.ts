@@ -55,29 +55,26 @@ const REASON =
 /** How often each was sent. */
 const attempts = new WeakMap<BlockchainTransaction, number>()
 
-/** An order of several keys keeps the trace of an attempt after a restart, too. */
-const wasBroadcast = (transaction: BlockchainTransaction): boolean =>
-  mayBeOut(transaction) || (!!transaction.isUnFinish && transaction.isPoolTx)
-
-/** Before the broadcast. An earlier attempt may have arrived all the same. */
-const failure = (transaction: BlockchainTransaction, message: string): SendReply =>
-  wasBroadcast(transaction)
-    ? { error: true, message: _t('sendTxPage.noAnswer'), data: null, isUncertain: true }
-    : { error: true, message, data: null }
-
 /** Sends a signed transaction of any chain, and keeps it in its coin's history unless the network refuses it. */
 export async function sendPayment(
   transaction: BlockchainTransaction,
   { book: given, isWanted = () => true, onStep }: SendOptions = {},
 ): Promise<SendReply> {
+  /** An order of several keys keeps the trace of an attempt after a restart, too. */
+  const wasOrderTried = !!transaction.isUnFinish && transaction.isPoolTx
+  /** Before the broadcast. An earlier attempt may have arrived all the same. */
+  const failure = (message: string): SendReply =>
+    wasOrderTried || mayBeOut(transaction)
+      ? { error: true, message: _t('sendTxPage.noAnswer'), data: null, isUncertain: true }
+      : { error: true, message, data: null }
   onStep?.(SEND_STEP.confirming)
   try {
     // Whoever asked for the payment has agreed to it before the first broadcast, and may do so only once
-    if (!wasBroadcast(transaction)) await transaction.confirmFeedbackBeforeSend()
+    if (!wasOrderTried && !mayBeOut(transaction)) await transaction.confirmFeedbackBeforeSend()
   } catch (error) {
-    return failure(transaction, _t('sendTxPage.sendFail') + (error ? `(${reasonOf(error)})` : ''))
+    return failure(_t('sendTxPage.sendFail') + (error ? `(${reasonOf(error)})` : ''))
   }
-  if (!isWanted()) return failure(transaction, _t('sendTxPage.notSent'))
+  if (!isWanted()) return failure(_t('sendTxPage.notSent'))
 
   // That of a wallet which isn't on this phone is only handed on
   const coin = transaction.BelongToWallet && payingCoin(transaction)
@@ -96,7 +93,7 @@ export async function sendPayment(
   const isNew = !!coin && !earlier && !isOrder
   if (isNew && !record(coin, book, transaction)) {
     book.takeBack(transaction)
-    return failure(transaction, _t('sendTxPage.notNoted'))
+    return failure(_t('sendTxPage.notNoted'))
   }
   if (earlier?.isWaiting) waitSince(earlier, Date.now())
   if (isOrder) {
@@ -113,7 +110,8 @@ export async function sendPayment(
       book.takeBack(transaction)
       if (wasRefused && keeper) transaction.keepAsRefused(keeper, wasShown)
     }
-    return failure(transaction, problem ?? _t('sendTxPage.notSent'))
+    if (isOrder && !wasOrderTried) markTried(transaction, false)
+    return failure(problem ?? _t('sendTxPage.notSent'))
   }
 
   const isHere = coin?.notePlace()

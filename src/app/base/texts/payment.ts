@@ -325,6 +325,12 @@ export const payment = {
       '建立這筆付款後，手續費已上漲。它可能需要等待數天，其找零也會一同等待。',
       'この送金を作成してから手数料が上がりました。数日待つことがあり、おつりもその間使えません。',
     ],
+    feeTooLow: [
+      'This fee is far below what is usual now. The payment may wait for days, and later ones behind it.',
+      '此手续费远低于当前正常水平。付款可能需要等待数天，之后的付款也会排在其后。',
+      '此手續費遠低於目前正常水準。付款可能需要等待數天，之後的付款也會排在其後。',
+      'この手数料は現在の通常の水準を大きく下回っています。この送金は数日待つことがあり、以後の送金もその後になります。',
+    ],
     feeUnknown: ['Not known', '未知', '未知', '不明'],
   },
   paymentETHPage: {

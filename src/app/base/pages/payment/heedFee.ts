@@ -77,6 +77,10 @@ async function heedLowRate(page: Host, payment: Priced): Promise<boolean> {
   return !isFarBelow(rateOf(payment), Coin.RecommendedGasPrices) || sendsAllTheSame(_t('sendTxPage.feeFarBelow'))
 }
 
+/** Later payments wait behind one whose price was typed too low. False: don't sign. */
+export const heedTypedRate = async (coin: BlockChainCoin, rate: number): Promise<boolean> =>
+  !rate || !isFarBelow(rate, coin.RecommendedGasPrices) || sendsAllTheSame(_t('sendTxPage.feeTooLow'))
+
 /** Asks so before a signature outside the payment forms, too. False: don't sign. */
 export async function heedRate(page: Host, payment: Priced): Promise<boolean> {
   const { Coin } = payment
