@@ -110,7 +110,7 @@ export async function sendPayment(
       book.takeBack(transaction)
       if (wasRefused && keeper) transaction.keepAsRefused(keeper, wasShown)
     }
-    if (isOrder && !wasOrderTried) markTried(transaction, false)
+    if (isOrder && problem && !wasOrderTried) markTried(transaction, false)
     return failure(problem ?? _t('sendTxPage.notSent'))
   }
 

@@ -404,7 +404,7 @@ function BodyEnd(): ReactNode {
   useEffect(() => {
     const root = end.current!.parentElement!
     const observer = new IntersectionObserver(
-      ([entry]) => root.classList.toggle('goes-on', !entry!.isIntersecting),
+      (entries) => root.classList.toggle('goes-on', !entries.at(-1)!.isIntersecting),
       { root, rootMargin: '0px 0px 16px' }, // the last card's own margin
     )
     observer.observe(end.current!)

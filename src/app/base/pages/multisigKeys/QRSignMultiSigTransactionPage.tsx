@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import { fieldsOf } from '@core/fields'
 import { MULTISIG_FUNCTION } from '@coldwallet/qr/protocol'
 import { readHashRequest, signedAnswer } from '@coldwallet/qr/sharedAddress'
-import { _t, BlockchainDef } from '@core/globals'
+import { _t, BlockchainDef, RedEvave } from '@core/globals'
 import { checkRequest, paymentOf } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -56,8 +56,8 @@ function tronRequest(wallet: HDWallet, data: unknown): Asked {
 }
 
 interface Props {
-  /** The current one, whose PIN covers the page, too. */
-  wallet: WalletAccount
+  /** The current one. Its PIN covers the page, too, if that gets it. */
+  wallet?: WalletAccount
   signData: unknown
 }
 interface State {
@@ -72,7 +72,7 @@ interface State {
  */
 export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<Props, State> {
   override state: State = {}
-  private readonly wallet = this.props.wallet as HDWallet
+  private readonly wallet = (this.props.wallet ?? RedEvave.CurrentWallet) as HDWallet
   /** Or why it can't be signed. */
   private readonly asked = this.read()
 

@@ -8,7 +8,7 @@ import { withoutBlanks } from '@core/withoutBlanks'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
-import { FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
+import { FAR_ABOVE, isFarBelow } from '@nk/blockchain/coin/feeSanity'
 import { coinsAt } from '@nk/blockchain/coin/refused'
 import { RefusedError } from '@nk/blockchain/model'
 import { SwitcherListCell, TextInputA } from '../../ui/controls'
@@ -146,6 +146,11 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     // Anybody can send a token or an NFT whose transfer does something else besides, at the cost of who sends it on
     const isGasFar = Number(this.state.selectGasLimit) > this.usualLimit * FAR_ABOVE
     return this.paysFee && (isPriceFar || isGasFar)
+  }
+  /** Then all later payments would wait behind it. */
+  protected override get bidsFarBelow(): boolean {
+    const [safeLow = 0] = this.scale.nodes
+    return this.paysFee && isFarBelow(this.Token.highestGasPrice(this.gasPrice()), { safeLow })
   }
   /** In the coin that pays it: the most that the payment may cost. */
   feeOfTx(): BigNumber {

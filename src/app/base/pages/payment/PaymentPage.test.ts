@@ -347,11 +347,8 @@ test.each([
   ['4.9', '200000', /^This fee is far below what is usual now/],
 ])('%s gwei for %s gas, where the network asks for 10 to 40', async (selectGasPrice, selectGasLimit, outcome) => {
   const typed = { inputAddress: other, inputAmount: '1', moreOptionSwitchOn: true, selectGasPrice, selectGasLimit }
-  const token = usdt()
-  const form = filled(new PaymentETHPage({ token } as never), typed)
-  const prices = { safeLow: 10, standard: 12, fast: 20, fastest: 40 }
-  vi.spyOn(token, 'RecommendedGasPrices', 'get').mockReturnValue({ ...prices, updateTime: 0 })
-  form.initFeeRateSliderConverter(prices)
+  const form = filled(new PaymentETHPage({ token: usdt() } as never), typed)
+  form.initFeeRateSliderConverter({ safeLow: 10, standard: 12, fast: 20, fastest: 40 })
   const signs = vi.fn()
   Object.assign(form, { handToSigner: () => signs('signs') })
   install({ Alert: (...[, question]: Parameters<typeof Alert>) => void signs(question) })

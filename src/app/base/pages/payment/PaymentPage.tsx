@@ -25,7 +25,7 @@ import { AmountCard } from './AmountCard'
 import { FeeSlider } from './FeeSlider'
 import { feeScale, type FeePrices, type FeeScale } from './feeScale'
 import { heedExchange } from './heedExchange'
-import { heedFee, heedTypedRate, isFarAboveAnyServer, rateOf, RATES_LIMIT } from './heedFee'
+import { heedFee, isFarAboveAnyServer, rateOf, RATES_LIMIT, sendsAllTheSame } from './heedFee'
 import { heedLookalike } from './heedLookalike'
 import { heedRefused } from './heedRefused'
 import { askForNews } from './heedTwin'
@@ -398,10 +398,14 @@ export abstract class PaymentPage<
     const rate = rateOf(transaction) || this.state.selectFeeRate // the form may have another one by now
     const isFarAbove = this.bidsFarAbove || (await isFarAboveAnyServer(this, this.Token, rate))
     if (!(await heedFee(transaction, this.Token, isFarAbove))) return
-    if (await heedTypedRate(this.Token, rate)) this.handToSigner(transaction)
+    if (this.bidsFarBelow && !(await sendsAllTheSame(_t('sendTxPage.feeTooLow')))) return
+    this.handToSigner(transaction)
   }
   /** Whether the typed price is a slip. */
   protected get bidsFarAbove(): boolean {
+    return false
+  }
+  protected get bidsFarBelow(): boolean {
     return false
   }
   private handToSigner(transaction: BlockchainTransaction): void {

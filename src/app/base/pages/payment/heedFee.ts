@@ -18,7 +18,7 @@ export function agreesToFee(fee: string, isAbovePayment: boolean): Promise<boole
   const reason = _t(isAbovePayment ? 'sendTxPage.feeAbovePayment' : 'sendTxPage.feeFarAbove').replace('{}', () => fee)
   return sendsAllTheSame(reason)
 }
-const sendsAllTheSame = (reason: string) =>
+export const sendsAllTheSame = (reason: string) =>
   agrees(_t('sendTxPage.warning'), reason, _t('sendTxPage.sendContinue'), _t('common.cancel'))
 
 /** Asks before a signature where the fee is more than what arrives, or far above what is usual. False: don't sign. */
@@ -76,10 +76,6 @@ async function heedLowRate(page: Host, payment: Priced): Promise<boolean> {
     .catch((error: unknown) => console.log('fee prices: ', error))
   return !isFarBelow(rateOf(payment), Coin.RecommendedGasPrices) || sendsAllTheSame(_t('sendTxPage.feeFarBelow'))
 }
-
-/** Later payments wait behind one whose price was typed too low. False: don't sign. */
-export const heedTypedRate = async (coin: BlockChainCoin, rate: number): Promise<boolean> =>
-  !rate || !isFarBelow(rate, coin.RecommendedGasPrices) || sendsAllTheSame(_t('sendTxPage.feeTooLow'))
 
 /** Asks so before a signature outside the payment forms, too. False: don't sign. */
 export async function heedRate(page: Host, payment: Priced): Promise<boolean> {
