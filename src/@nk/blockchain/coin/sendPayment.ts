@@ -62,15 +62,16 @@ export async function sendPayment(
 ): Promise<SendReply> {
   /** An order of several keys keeps the trace of an attempt after a restart, too. */
   const wasOrderTried = !!transaction.isUnFinish && transaction.isPoolTx
+  const mayHaveLeft = () => wasOrderTried || mayBeOut(transaction)
   /** Before the broadcast. An earlier attempt may have arrived all the same. */
   const failure = (message: string): SendReply =>
-    wasOrderTried || mayBeOut(transaction)
+    mayHaveLeft()
       ? { error: true, message: _t('sendTxPage.noAnswer'), data: null, isUncertain: true }
       : { error: true, message, data: null }
   onStep?.(SEND_STEP.confirming)
   try {
     // Whoever asked for the payment has agreed to it before the first broadcast, and may do so only once
-    if (!wasOrderTried && !mayBeOut(transaction)) await transaction.confirmFeedbackBeforeSend()
+    if (!mayHaveLeft()) await transaction.confirmFeedbackBeforeSend()
   } catch (error) {
     return failure(_t('sendTxPage.sendFail') + (error ? `(${reasonOf(error)})` : ''))
   }
