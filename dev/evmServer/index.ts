@@ -93,12 +93,20 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
     const { client, bank, write } = await started()
     const address = to as Address
     const value = parseUnits(coin, 18)
-    if (value > 0n) await client.sendTransaction({ account: bank, chain: null, to: address, value })
+    let left: (() => Promise<Hex>)[] = []
+    if (value > 0n) left.push(() => client.sendTransaction({ account: bank, chain: null, to: address, value }))
     for (const { address: contractAddress, decimals } of tokens) {
       const units = parseUnits(token, decimals)
-      if (units > 0n) await write(contractAddress, 'transfer', address, units)
+      if (units > 0n) left.push(() => write(contractAddress, 'transfer', address, units))
     }
-    await client.mine({ blocks: 1 })
+    // Now and then the node takes a transaction, and neither mines nor keeps it
+    while (left.length > 0) {
+      const hashes: Hex[] = []
+      for (const send of left) hashes.push(await send())
+      await client.mine({ blocks: 1 })
+      const receipts = await Promise.all(hashes.map((hash) => client.getTransactionReceipt({ hash }).catch(() => null)))
+      left = left.filter((_, index) => !receipts[index])
+    }
   }
 
   function welcome(address: string): Promise<void> | undefined {

@@ -35,7 +35,6 @@ describe.each(keys)('a 2-of-2 account on %s', (key) => {
   const evm = serverOf(key)
   // Read anew each time: a restart builds other objects
   const account = () => RedEvave.WalletMgr.MultisigAccounts.find(({ BelongToChain }) => BelongToChain === chain)!
-  const held = () => (account().HoldingChainCoin as NorvikDAduriToken[]).find(isHeld)
   const payer = () => payWallets(chain)[0]!
 
   beforeAll(async () => {
@@ -68,9 +67,8 @@ describe.each(keys)('a 2-of-2 account on %s', (key) => {
   }
 
   test('pays a token', async () => {
-    // A node that is busy may lack the contract for a moment
-    await expect.poll(() => account().updateHoldingChainCoinBalance().then(held), { timeout: 20_000 }).toBeTruthy()
-    const token = held()!
+    await account().updateHoldingChainCoinBalance()
+    const token = (account().HoldingChainCoin as NorvikDAduriToken[]).find(isHeld)!
     await send(await signedOrder(transferOf(token, 2500n)))
     await evm.mine()
     const call = { abi: erc20Abi, address: token.ContractAddress as Address, functionName: 'balanceOf' } as const

@@ -134,7 +134,7 @@ test('sent payments are listed behind the PIN, and leave the list but not the hi
   await choose('Remove from this list')
   await app.page.getByRole('checkbox').check()
   await button(app, 'Remove the ticked ones').click()
-  await app.page.getByText('Nothing sent yet').waitFor()
+  await app.page.getByText('Nothing sent from this phone yet').waitFor()
 
   await app.restart('killed')
   await typePin(app, PIN)
@@ -142,7 +142,7 @@ test('sent payments are listed behind the PIN, and leave the list but not the hi
   await app.page.locator('.tx').first().getByText('−1.25').waitFor()
   await button(app, 'Back').click()
   await openMore(app, 'Sent payments')
-  await app.page.getByText('Nothing sent yet').waitFor()
+  await app.page.getByText('Nothing sent from this phone yet').waitFor()
   await evm.close()
 })
 

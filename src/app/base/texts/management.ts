@@ -226,7 +226,12 @@ export const management = {
       '承認待ちの送金は一覧に残ります。',
     ],
     updating: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
-    noTxRecorder: ['Nothing sent yet', '本机还没有转账记录', '本機尚無轉帳記錄', 'この端末からの送金はまだありません'],
+    noTxRecorder: [
+      'Nothing sent from this phone yet',
+      '本机还没有转账记录',
+      '本機尚無轉帳記錄',
+      'この端末からの送金はまだありません',
+    ],
     actionSend: ['Sent', '转出', '轉出', '送金'],
   },
   manageCoinPage: {
