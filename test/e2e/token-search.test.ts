@@ -46,6 +46,7 @@ test('a token is found, added with the decimals of its contract, and deleted aga
   await recoverWallet(app)
   const { page } = app
   await button(app, 'Add a coin').click()
+  await page.getByText('Switch on “Add tokens automatically”').waitFor()
   await openSearch(app, 'ERC20')
 
   // An answer for a text that has gone doesn't show, and a known contract needs no server

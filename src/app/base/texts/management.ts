@@ -237,6 +237,12 @@ export const management = {
   manageCoinPage: {
     manageAsset: ['Manage coins', '管理资产', '管理資產', 'コインの管理'],
     search: ['Find a token', '搜索代币', '搜尋代幣', 'トークンを探す'],
+    unlisted: [
+      'Have you received a token that isn’t here? Switch on “{}” in the tab “More”.',
+      '收到的代币不在这里？请在“更多”中打开“{}”。',
+      '收到的代幣不在這裡？請在「更多」中開啟「{}」。',
+      '受け取ったトークンがここにありませんか？「その他」で「{}」をオンにしてください。',
+    ],
     addedByYou: ['Swipe right to delete', '右滑可删除', '右滑可刪除', '右にスワイプで削除'],
     deleteButton: ['Delete', '删除', '刪除', '削除'],
     cancelDelete: ['Keep', '保留', '保留', '残す'],

@@ -115,6 +115,12 @@ export const wallets = {
       '開頭或結尾有空格',
       '先頭か末尾に空白があります',
     ],
+    passwordInvisible: [
+      'An invisible character is in it',
+      '其中有看不见的字符',
+      '其中有看不見的字元',
+      '目に見えない文字が含まれています',
+    ],
     passwordTooLong: ['At most 30 characters', '最多 30 个字符', '最多 30 個字元', '30 文字まで'],
     passwordStake: [
       'The password locks this phone’s copy and is part of your keys. Nobody can reset it. Write it down, too, and keep it apart from the words: whoever finds both has your coins. A simple password can be guessed by whoever has the words.',

@@ -87,6 +87,9 @@ describe('Unspent outputs', () => {
     AppSetting.setting.FilterDustUtxoBTC = true
     expect(await refresh('2401', output('a', 800), output('b', 801), output('c', 800))).toEqual(['b'])
     expect(coin.Balance.sat).toBe('801')
+    // The change of a payment that waits is in the balance, and in no list
+    expect(await refresh('90800', output('a', 800))).toEqual([])
+    expect(coin.Balance.sat).toBe('90000')
   })
 
   it('are not offered again once spent, until the server forgets them', async () => {

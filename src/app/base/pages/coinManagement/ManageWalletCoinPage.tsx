@@ -1,8 +1,9 @@
 import { Search } from 'lucide-react'
 import { createRef, Fragment, memo, type ReactNode, useRef } from 'react'
 import { APP_EVENT } from '@core/events'
-import { _t, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { pause, reasonOf } from '@core/tools'
+import { registered } from '@nk/blockchain/chain/registry'
 import { isSameToken, mainCoinsOfChain } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
@@ -269,10 +270,20 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
     if (this.standards.length === 0) return null
     return <IconButton icon={Search} label={_t('manageCoinPage.search')} onPress={() => this.onSearchButtonClicked()} />
   }
+  /** The switch belongs to the phone: on a new one, tokens that the old one had found are missing. */
+  private get mayLackTokens(): boolean {
+    if (AppSetting.setting.AutoAddUnbindToken) return false
+    return this.wallet.HoldingChainCoin.some((coin) => registered.get(coin.BelongToChain)?.findsTokens)
+  }
   override renderPage(): ReactNode {
     return (
       <>
         <CoinSections wallet={this.wallet} renderItem={(coin, held) => this._renderListItem(coin, held)} />
+        {this.mayLackTokens && (
+          <div className="card quiet">
+            {_t('manageCoinPage.unlisted').replace('{}', _t('settingPage.autoAddToken'))}
+          </div>
+        )}
         {this.kind.address === 'typed' && (
           <AddressInputPrompt
             ref={this.AddressPrompt}

@@ -6,7 +6,7 @@ import { TextInputA } from '../../ui/controls'
 import { unsavedPassword } from '../../ui/unsaved'
 import { makeWallet } from './makeWallet'
 import { type Mnemonic, noMnemonic } from './mnemonicParts'
-import { hasStrayBlank, isPasswordValid, LONGEST, wasPasswordValid } from './passwordRule'
+import { hasInvisible, hasStrayBlank, isPasswordValid, LONGEST, wasPasswordValid } from './passwordRule'
 import { WalletNameField } from './WalletNameField'
 
 const creation = {
@@ -55,6 +55,7 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   /** A field that cut a pasted password would make a wallet that its owner can't open. */
   private whyWrong(password: string): string | false {
     if (hasStrayBlank(password)) return _t('createWalletPage.passwordBlank')
+    if (hasInvisible(password)) return _t('createWalletPage.passwordInvisible')
     if (password === '' || this.isPasswordValid(password)) return false
     return _t(password.length > LONGEST ? 'createWalletPage.passwordTooLong' : 'createWalletPage.passwordRule')
   }

@@ -11,14 +11,17 @@ test.each([
   ['11111 1111', true],
   ['aaaaaaaaa?', false],
   ['Aaaaaaaaa1 ', false], // pasted with a blank that nobody sees
+  ['Aaaaaaaaa1\u200b', false], // nor what a chat puts into a copied text
+  ['Aaaa\u200eaaaaa1', false],
+  ['Aaaa❤\ufe0faaaaa', true],
   ['Aaaaaaaaa1'.repeat(3), true],
   ['Aaaaaaaaa1'.repeat(3) + 'a', false],
 ])('%s: %s', (password, valid) => {
   expect(isPasswordValid(password, '!@#$%^&*?')).toBe(valid)
 })
 
-test('whoever set a password that ends in a blank can recover with it', () => {
-  expect(wasPasswordValid('Aaaaaaaaa1 ', '!@#$%^&*')).toBe(true)
+test.each([' ', '\u200b'])('whoever set a password that ends in %j can recover with it', (end) => {
+  expect(wasPasswordValid(`Aaaaaaaaa1${end}`, '!@#$%^&*')).toBe(true)
 })
 
 test('whoever set a password with a character that is a symbol elsewhere can recover with it', () => {

@@ -31,11 +31,15 @@ export class BitcoinBTC extends UtxoCoin {
   isDustValue(satoshis: string | number): boolean {
     return BigNumber(satoshis).lte(800)
   }
-  /** Somebody may have sent tiny amounts to follow the address: the user can have them left out. */
+  /**
+   * Somebody may have sent tiny amounts to follow the address: the user can have them left out. The balance just told counts
+   * more than the list, such as the change of a payment that waits for its block.
+   */
   override addUtxoListFromDataList(list: readonly Source[]) {
     if (!AppSetting.setting.FilterDustUtxoBTC) return super.addUtxoListFromDataList(list)
-    const rest = list.filter(({ Satoshis }) => !this.isDustValue(String(Satoshis)))
-    this.setBalance(rest.reduce((sum, { Satoshis }) => sum.plus(String(Satoshis)), BigNumber(0)).toFixed())
-    return super.addUtxoListFromDataList(rest)
+    const isDust = ({ Satoshis }: Source) => this.isDustValue(String(Satoshis))
+    const dust = BigNumber.sum(0, ...list.filter(isDust).map(({ Satoshis }) => String(Satoshis)))
+    this.setBalance(BigNumber.max(0, BigNumber(this._BalanceCache).minus(dust)).toFixed())
+    return super.addUtxoListFromDataList(list.filter((row) => !isDust(row)))
   }
 }
