@@ -213,7 +213,7 @@ test('whoever sends a second order for one payment is asked, and who pays many t
   await servers.Ethereum.mine()
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000, shouldAdvanceTime: true }) // it may wait for long
   onTestFinished(() => void vi.useRealTimers())
-  const isAsked = [false, [expect.stringContaining('The same payment was already made')]]
+  const isAsked = [false, [expect.stringContaining('was already made from this account')]]
   expect(await tapSend(second)).toEqual(isAsked)
   second.Transaction!.Time = Date.now()
   expect(await tapSend(second), 'since a partner may have paid').toEqual(isAsked)
