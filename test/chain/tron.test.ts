@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { heedRefused } from '@app/base/pages/payment/heedRefused'
-import { type AlertButton, install } from '@core/globals'
+import { txRow } from '@app/base/pages/token/txRow'
+import { type AlertButton, AppConfig, install } from '@core/globals'
 import { ERC20 } from '@nk/blockchain/chain/evm/abi'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { addressFromPrivateKey } from '@nk/blockchain/chain/tron/address'
@@ -255,4 +256,24 @@ test('the first payment to an address also opens it there, and the wallet tells 
   await tron.mine()
   expect([fee, before - (await balance())]).toEqual([1.1, expect.closeTo(2.1)])
   expect(Number(await trx.getEstimatedFee(address))).toBeLessThan(1)
+})
+
+async function stateOfNewest(coin: TronTRX | TRC20Token) {
+  await coin.getTransactionList(true)
+  await coin.updateLocalSendTransactionInfo()
+  return txRow(
+    coin,
+    coin.AllTransactions.find(({ Amount }) => ['21000000', '5100000'].includes(Amount))!,
+  ).state
+}
+const newestStates = () => Promise.all([trx, token].map(stateOfNewest))
+
+test('a payment whose block the chain takes back is unconfirmed again', async () => {
+  Object.assign(AppConfig, { NetworkUpdateInterval: 0, NorvikChainNetworkUpdateInterval: 0 })
+  await tron.pay(owner.address, { coin: '21', token: '5.1' })
+  expect(await newestStates()).toEqual(['accepted', 'accepted'])
+  await (await tron.chain()).node.call('anvil_reorg', 1, [])
+  await tron.mine(30)
+  await newestStates()
+  expect(await newestStates()).toEqual(['unconfirmed', 'unconfirmed'])
 })

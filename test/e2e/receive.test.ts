@@ -27,6 +27,7 @@ test('another reader gets the address, and what is asked for, from the codes on 
 
   await page.getByRole('button', { name: 'Set amount' }).click()
   await page.getByRole('textbox', { name: 'Amount' }).fill('0.25')
+  await page.getByText('Only OKUWallet reads a code with an amount').waitFor()
   await openWorld()
   const read = async () => QRScanMgr.PaymentQRManager.decodeQRString(await readCode(await code.screenshot()))
   const tx = { BelongToChain: 'Ethereum', ToAddress: address, Amount: '250000000000000000' }
@@ -87,6 +88,7 @@ test('money that came while the phone was put away shows when it is taken out ag
   await show('visible')
   await page.getByText('+7 ETH').waitFor()
   await page.locator('.hero', { hasText: '7.00' }).last().waitFor()
+  await page.getByText('What contracts send').waitFor() // who was paid by one would wait for a row
 }, 60_000)
 
 test('a saved picture of any such code fills in a payment, and later confirms its receiver', async () => {

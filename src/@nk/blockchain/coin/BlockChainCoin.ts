@@ -461,6 +461,10 @@ export class BlockChainCoin<
   get couldGetMoreTransactionList(): boolean {
     return false
   }
+  /** What contracts send is in the balance, and in no list that the line has. */
+  get listsNoContracts(): boolean {
+    return false
+  }
   /** The next refresh answers from memory. */
   get hasNewBalance(): boolean {
     return this.BalanceUpdateTime !== null && isRecent(this.BalanceUpdateTime, this.updateInterval)

@@ -24,6 +24,12 @@ export const homes = {
       '收到的款項會顯示在這裡。下拉可重新整理。',
       '受け取るとここに表示されます。下にスワイプすると更新します。',
     ],
+    contractsNotListed: [
+      'What contracts send, as some exchanges and shared wallets do, is in the balance but not in this list.',
+      '由合约发出的款项（例如部分交易所和多签钱包）会计入余额，但不会出现在此列表中。',
+      '由合約發出的款項（例如部分交易所和多簽錢包）會計入餘額，但不會出現在此清單中。',
+      'コントラクトからの入金（一部の取引所や共有ウォレットなど）は残高に含まれますが、この一覧には表示されません。',
+    ],
     notLoaded: ['Transactions not loaded', '无法加载交易记录', '無法載入交易記錄', '取引を読み込めません'],
     notLoadedMsg: [
       'Your coins are safe. Check your connection, then pull down to try again.',
@@ -176,6 +182,12 @@ export const homes = {
     exchangeRate: ['Price', '汇率', '匯率', 'レート'],
     exchangeToken: ['Equals', '折合', '折合', '換算'],
     scanToPayment: ['Scan it to pay', '扫码付款', '掃碼付款', '読み取って支払う'],
+    onlyThisApp: [
+      'Only OKUWallet reads a code with an amount. For other wallets, leave the amount empty.',
+      '含金额的收款码只有 OKUWallet 能读取。使用其他钱包付款时，请将金额留空。',
+      '含金額的收款碼只有 OKUWallet 能讀取。使用其他錢包付款時，請將金額留空。',
+      '金額入りのコードを読めるのは OKUWallet だけです。ほかのウォレットには、金額を空にしてください。',
+    ],
     haveNoTokenPrice: ['No price', '暂无价格', '暫無價格', '価格がありません'],
     haveNoTokenPriceMsg: [
       'There is no price for this coin right now. Enter the amount in the coin itself.',

@@ -110,16 +110,22 @@ export const wallets = {
       '2 つのパスワードが一致しません',
     ],
     passwordBlank: [
-      'A blank stands at its beginning or end',
-      '开头或结尾有空格',
-      '開頭或結尾有空格',
-      '先頭か末尾に空白があります',
+      'It has a blank too many: at its beginning, at its end, or two in a row',
+      '有多余的空格：在开头、结尾或连续出现',
+      '有多餘的空格：在開頭、結尾或連續出現',
+      '余分な空白があります（先頭、末尾、または連続）',
     ],
     passwordInvisible: [
       'An invisible character is in it',
       '其中有看不见的字符',
       '其中有看不見的字元',
       '目に見えない文字が含まれています',
+    ],
+    passwordCopied: [
+      '“{}” comes from copied text. Type what the keyboard has here',
+      '“{}”来自复制的文字，请改用键盘在此输入的符号',
+      '「{}」來自複製的文字，請改用鍵盤在此輸入的符號',
+      '「{}」はコピーした文字です。ここでキーボードから入力してください',
     ],
     passwordTooLong: ['At most 30 characters', '最多 30 个字符', '最多 30 個字元', '30 文字まで'],
     passwordStake: [

@@ -151,6 +151,9 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   override get couldGetMoreTransactionList(): boolean {
     return !!this.client?.getMoreTransactionList
   }
+  override get listsNoContracts(): boolean {
+    return !!this.client && !this.client.getInternalTransactionList
+  }
 
   protected override async askForHistory(way: Way): Promise<NorvikDAduriTransaction[]> {
     const { client } = this

@@ -390,8 +390,9 @@ export abstract class NorvikDAduriTransaction<
     const { Network: client, BlockNumber, Hash } = this
     if (!client?.getCurrentBlock) return false
     try {
-      const height = await ask((callback) => client.getCurrentBlock!(callback))
-      if (typeof height !== 'number' || height < BlockNumber) return false
+      const newest = await ask((callback) => client.getCurrentBlock!(callback))
+      const height = Number(Reflect.get(Object(newest), 'blockNum') ?? newest) // TRON's servers tell the whole block
+      if (!(height >= BlockNumber)) return false
       const known = await NorvikDAduriUtil.callRpcMethod<object | null>(client, 'eth_getTransactionByHash', [Hash])
       if (Reflect.get(Object(known), 'blockNumber') || this.Network !== client) return false
       return await (await severalServers()).isUnknownToAll(this)

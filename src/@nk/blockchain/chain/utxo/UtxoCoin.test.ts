@@ -88,7 +88,8 @@ describe('Unspent outputs', () => {
     expect(await refresh('2401', output('a', 800), output('b', 801), output('c', 800))).toEqual(['b'])
     expect(coin.Balance.sat).toBe('801')
     // The change of a payment that waits is in the balance, and in no list
-    expect(await refresh('90800', output('a', 800))).toEqual([])
+    const expected = ['90800', output('a', 800)] as const
+    expect(await Promise.all([refresh(...expected), refresh(...expected)])).toEqual([[], []])
     expect(coin.Balance.sat).toBe('90000')
   })
 

@@ -45,6 +45,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   declare readonly chain: UtxoChain
   /** As last fetched. Never stored: empty until the first refresh. */
   declare UnspentCrystal: CrystalUTXO[]
+  /** Before the user's choices change it. */
+  declare protected toldBalance: string | undefined
   /** Outputs that this wallet has spent while the server still lists them. */
   declare hadSpentUTXO: CrystalUTXO[]
   /** By output and value. */
@@ -134,7 +136,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       return this.checked(await this.ask<AddressBalance>((callback) => client.getBalance(address, callback)))
     }
     const { balance } = await this.askForMoney(this.walletNetwork, question)
-    this.setBalance(String(balance))
+    this.toldBalance = String(balance)
+    this.setBalance(this.toldBalance)
     for (const coin of this.spenders) await coin.takeBackDropped(coin.recentTransactions)
     return balance
   }

@@ -3,7 +3,7 @@ import { ScanLine } from 'lucide-react'
 import { useEffect, useImperativeHandle, useRef, useState, type KeyboardEvent, type Ref } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
-import { withoutBlanks } from '@core/withoutBlanks'
+import { plainAddress } from '@core/plainAddress'
 import { isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
 import { platform } from '@platform'
 import { useAppEvent, usePage } from '../../ui/BasePage'
@@ -23,7 +23,7 @@ export interface AddressPrompt {
 }
 
 async function addressOn(chain: string, clipboard: Promise<string | null>): Promise<string | null> {
-  const text = withoutBlanks((await clipboard.catch(() => null)) ?? '')
+  const text = plainAddress((await clipboard.catch(() => null)) ?? '')
   return text && isValidatdAduriAddress(chain, text) ? text : null
 }
 
@@ -76,7 +76,7 @@ export function AddressInputPrompt({
   useAppEvent(APP_EVENT.scanQRCodeString, (text) => {
     if (!waitsForScan.current) return
     waitsForScan.current = false
-    typed.current = withoutBlanks(text)
+    typed.current = plainAddress(text)
     page.toastMessage(_t('manageOBWalletCoinPage.scanned'), 2500)
   })
   // Back without a code: what is scanned later is meant for another page. A scanner closes right before it tells its text
@@ -124,7 +124,7 @@ function AddressField({ chain, placeholder, typed, onChange, takesCopied, onEnte
         aria-label={placeholder}
         placeholder={placeholder}
         value={value}
-        onChange={(text) => setValue(withoutBlanks(text))}
+        onChange={(text) => setValue(plainAddress(text))}
         onEnterPress={onEnter}
       />
       {canPaste && (

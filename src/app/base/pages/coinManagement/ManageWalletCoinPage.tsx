@@ -271,19 +271,20 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
     return <IconButton icon={Search} label={_t('manageCoinPage.search')} onPress={() => this.onSearchButtonClicked()} />
   }
   /** The switch belongs to the phone: on a new one, tokens that the old one had found are missing. */
-  private get mayLackTokens(): boolean {
-    if (AppSetting.setting.AutoAddUnbindToken) return false
-    return this.wallet.HoldingChainCoin.some((coin) => registered.get(coin.BelongToChain)?.findsTokens)
+  private renderMissing(): ReactNode {
+    if (AppSetting.setting.AutoAddUnbindToken) return null
+    const chains = new Set(this.wallet.HoldingChainCoin.map(({ BelongToChain }) => BelongToChain))
+    const searched = [...chains].filter((chain) => registered.get(chain)?.findsTokens)
+    if (searched.length === 0) return null
+    const names = searched.map((chain) => chainTitle(chain)).join(', ')
+    const text = _t('manageCoinPage.unlisted').replace('{chains}', names)
+    return <div className="card quiet">{text.replace('{switch}', _t('settingPage.autoAddToken'))}</div>
   }
   override renderPage(): ReactNode {
     return (
       <>
         <CoinSections wallet={this.wallet} renderItem={(coin, held) => this._renderListItem(coin, held)} />
-        {this.mayLackTokens && (
-          <div className="card quiet">
-            {_t('manageCoinPage.unlisted').replace('{}', _t('settingPage.autoAddToken'))}
-          </div>
-        )}
+        {this.renderMissing()}
         {this.kind.address === 'typed' && (
           <AddressInputPrompt
             ref={this.AddressPrompt}

@@ -2,7 +2,7 @@ import { CircleCheck, ScanLine, Search, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
-import { withoutBlanks } from '@core/withoutBlanks'
+import { plainAddress } from '@core/plainAddress'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import { autoTag, isBeyondSigning } from '@nk/blockchain/multisig/partners'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -69,7 +69,7 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
   }
 
   verifyAndSetAddress(text: string, index: number): void {
-    const address = withoutBlanks(text)
+    const address = plainAddress(text)
     if (!this.isAddress(address)) return this.changeRow(index, { Address: address, isProxyAddr: null })
     const row = { Address: address, Tag: autoTag(address), isAutoTag: true, isProxyAddr: null }
     this.changeRow(index, row, () => void this._checkMultisigAccountAddress(address, index))
@@ -137,7 +137,7 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
   private async findByAddress(): Promise<void> {
     const question = { title: _t('MultisigEToken.searchCreatedAccount'), message: _t('MultisigEToken.typeAddressMsg') }
     const typed = await textPrompt({ ...question, placeholder: _t('MultisigEToken.address') }).catch(() => '')
-    const address = withoutBlanks(typed)
+    const address = plainAddress(typed)
     if (!address) return
     if (!this.isAddress(address)) return this.showAlert(_t('paymentETHPage.invalidAddress'))
     try {

@@ -2,7 +2,7 @@ import { CircleCheck, Copy, ScanLine, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
-import { withoutBlanks } from '@core/withoutBlanks'
+import { plainAddress } from '@core/plainAddress'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Address } from '../../ui/Address'
@@ -58,7 +58,7 @@ export abstract class HoldersPage<P> extends NavBarPage<P, State> {
   override componentDidMount(): void {
     super.componentDidMount()
     this.addEvent(APP_EVENT.scanQRCodeString, (text) => {
-      if (this.currentScanIndex !== null) this._dealReceiptQRCode(withoutBlanks(text), this.currentScanIndex)
+      if (this.currentScanIndex !== null) this._dealReceiptQRCode(plainAddress(text), this.currentScanIndex)
       this.currentScanIndex = null
     })
   }
@@ -117,7 +117,7 @@ export abstract class HoldersPage<P> extends NavBarPage<P, State> {
             label={keyLabel}
             placeholder={_t('MultisigEToken.addressInputPrompt')}
             value={row.key}
-            onChangeText={(text) => this.changeRow(index, { key: withoutBlanks(text) })}
+            onChangeText={(text) => this.changeRow(index, { key: plainAddress(text) })}
             wrong={row.key && this.problemOf(row.key)}
           />
         )}

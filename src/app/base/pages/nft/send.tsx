@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
-import { withoutBlanks } from '@core/withoutBlanks'
+import { plainAddress } from '@core/plainAddress'
 import type { NftTransfer } from '@nk/blockchain/chain/evm/nftTx'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -36,7 +36,7 @@ export class SendRC721Page extends PaymentETHPage<NFT> {
   // Only a plain address is taken from a code: a request for a payment counts as no address
 
   override _dealTheQRCodeReturn(text: string | null): void {
-    super._dealTheQRCodeReturn(text && !this.isValidateAddress(withoutBlanks(text)) ? '' : text)
+    super._dealTheQRCodeReturn(text && !this.isValidateAddress(plainAddress(text)) ? '' : text)
   }
   override _dealReceiptQRCode(): void {
     this._dealTheQRCodeReturn('')

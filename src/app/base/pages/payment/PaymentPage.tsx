@@ -4,7 +4,7 @@ import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
-import { withoutBlanks } from '@core/withoutBlanks'
+import { plainAddress } from '@core/plainAddress'
 import { platform } from '@platform'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -231,7 +231,7 @@ export abstract class PaymentPage<
     return isStuckAt(this.Token, address) ? _t(`${this.texts}.stuckThere`) : null
   }
   setInputAddress(text: string): void {
-    const inputAddress = withoutBlanks(text)
+    const inputAddress = plainAddress(text)
     if (inputAddress === this.state.inputAddress) return
     this.change({ inputAddress })
     if (this.isValidateAddress(inputAddress)) this.onNewTarget(inputAddress)
@@ -293,7 +293,7 @@ export abstract class PaymentPage<
   // Clipboard
 
   private addressIn(copied: string): string | null {
-    const address = withoutBlanks(copied)
+    const address = plainAddress(copied)
     return this.isValidateAddress(address) ? address : null
   }
   private isOwn(address: string | null | undefined): boolean {

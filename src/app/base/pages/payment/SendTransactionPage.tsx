@@ -7,7 +7,7 @@ import { fieldsOf, textOf } from '@core/fields'
 import { _t, type AlertButton, RedEvave } from '@core/globals'
 import { hasHeardSince } from '@core/httpRequest'
 import { Tools } from '@core/tools'
-import { withoutBlanks } from '@core/withoutBlanks'
+import { plainAddress } from '@core/plainAddress'
 import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, Crystal, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -393,7 +393,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const waits = this.waitScanSendToAddress
     this.waitScanSendToAddress = false
     if (!waits || text === null) return
-    const address = textOf(fieldsOf(Tools.JSONParse(text)).address) || withoutBlanks(text)
+    const address = textOf(fieldsOf(Tools.JSONParse(text)).address) || plainAddress(text)
     if (Tools.isSameAddress(address, this.state.WillSendTransaction?.ShowToAddress))
       return this.showAlert(_t('sendTxPage.correctAddress'), _t('sendTxPage.correctAddressMsg'), { text: 'OK' })
     const scanned = Tools.ellipsizeStrMiddle(text, 60, 40)

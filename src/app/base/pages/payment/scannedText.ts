@@ -1,5 +1,5 @@
 import { Tools } from '@core/tools'
-import { withoutBlanks } from '@core/withoutBlanks'
+import { plainAddress } from '@core/plainAddress'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { isDecimalText } from './amount'
 
@@ -14,7 +14,7 @@ type Payee = Pick<BlockChainCoin, 'Symbol' | 'amountDecimals'>
 export function takeScannedText(text: string, token: Payee, isAddress: (address: string) => boolean): Scanned {
   const request = Tools.JSONParse(text)
   if (typeof request !== 'object' || request === null) {
-    const address = withoutBlanks(text)
+    const address = plainAddress(text)
     return isAddress(address) ? { address } : { refused: 'scanUnknownQRCode' }
   }
   const { address, amount, symbol } = request as Record<string, unknown>

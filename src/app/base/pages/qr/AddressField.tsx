@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { _t } from '@core/globals'
-import { withoutBlanks } from '@core/withoutBlanks'
+import { plainAddress } from '@core/plainAddress'
 import { usePage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
 import { ToastPosition } from '../../ui/overlay'
@@ -19,13 +19,13 @@ export function AddressField({ label, value, onChange, isAddress, scanner }: Pro
   const page = usePage()
   const [isTyping, setTyping] = useState(false)
   const onPaste = (text: string) => {
-    const address = withoutBlanks(text)
+    const address = plainAddress(text)
     if (isAddress(address)) return onChange(address)
     if (text) onChange('')
     page.toastMessage(_t('paymentETHPage.scanUnknownQRCode'))
   }
   const onScan = (text: string) => {
-    const address = withoutBlanks(text)
+    const address = plainAddress(text)
     if (!isAddress(address))
       return page.showAlert(_t('paymentETHPage.scanUnknownQRCode'), _t('paymentETHPage.scanUnknownQRCodeMsg'))
     onChange(address)
@@ -37,7 +37,7 @@ export function AddressField({ label, value, onChange, isAddress, scanner }: Pro
         label={label}
         multiline
         value={value}
-        onChangeText={(text) => onChange(withoutBlanks(text))}
+        onChangeText={(text) => onChange(plainAddress(text))}
         wrong={!!value && !isTyping && !isAddress(value) && _t('paymentETHPage.invalidAddress')}
         end={<FieldButtons label={label} scanner={scanner} onPaste={onPaste} onScan={onScan} />}
       />

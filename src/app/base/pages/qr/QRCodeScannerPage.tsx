@@ -3,7 +3,7 @@ import { Bluetooth } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, QRScanMgr } from '@core/globals'
-import { withoutBlanks } from '@core/withoutBlanks'
+import { plainAddress } from '@core/plainAddress'
 import { isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
 import { registered } from '@nk/blockchain/chain/registry'
 import { QRCodeType } from '@coldwallet/qr/analysis'
@@ -90,7 +90,7 @@ export class QRCodeScannerPage extends CameraPage<Props> {
       case QRCodeType.MnemonicQR:
         return this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRMnemonic, text))
       default: {
-        const address = withoutBlanks(text)
+        const address = plainAddress(text)
         const isAddress = [...registered.keys()].some((chain) => isValidatdAduriAddress(chain, address))
         if (!this.props.takesAddress || !isAddress) return this.refuse()
         return this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRAddress, address))

@@ -121,7 +121,7 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
             {currency === 'coin' && Number(inputAmount) > 0 && (
               <Amount text={BigNumber(inputAmount).toFixed()} unit={token.Symbol} /> // whoever types 1,500 may mean a thousand
             )}
-            <small>{_t('qrPaymentReceiptPage.scanToPayment')}</small>
+            <small>{_t(`qrPaymentReceiptPage.${Number(inputAmount) > 0 ? 'onlyThisApp' : 'scanToPayment'}`)}</small>
             <small>{isShared(token) ? nameOf(token) : ownerOf(this.props.wallet)}</small>
           </div>
         )}

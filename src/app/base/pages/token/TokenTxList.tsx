@@ -165,7 +165,14 @@ function HistoryList(props: ListProps) {
           <TokenTxListCell coin={token} transaction={transaction} onSettled={onSettled} />
         </RowBoundary>
       )}
-      header={hasFailed && !isLoading && rows.length > 0 && <Outdated />}
+      header={
+        hasFailed && !isLoading && rows.length > 0 ? (
+          <Outdated />
+        ) : (
+          token.listsNoContracts &&
+          Number(token.Balance.defaultUnit) > 0 && <p className="card quiet">{_t('coinPage.contractsNotListed')}</p>
+        )
+      }
       empty={isLoading || !isRead ? <Loading /> : hasFailed ? notLoaded() : <NoTransactions />}
       onHeaderRefresh={() => void refresh()}
       onFooterRefresh={getMoreTransactionList}

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
-import { withoutBlanks } from '@core/withoutBlanks'
+import { plainAddress } from '@core/plainAddress'
 import {
   chainOfMainTokenSymbol,
   imageOfChain,
@@ -88,7 +88,7 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
             placeholder={_t('createOBWalletPage.coinAddress')}
             value={inputAddress}
             wrong={addressInputInvalid && _t('createOBWalletPage.invalidAddress')}
-            onChangeText={(text) => this.setState({ inputAddress: withoutBlanks(text), addressInputInvalid: false })}
+            onChangeText={(text) => this.setState({ inputAddress: plainAddress(text), addressInputInvalid: false })}
             end={<IconButton icon={ScanLine} label={_t('scanQRCodePage.QRCode')} onPress={() => this.scan()} />}
           />
         </div>
@@ -122,7 +122,7 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
   _dealTheQRCodeReturn(text: string) {
     if (!this.isWaitingAddressScanResult) return
     this.isWaitingAddressScanResult = false
-    const inputAddress = withoutBlanks(text)
+    const inputAddress = plainAddress(text)
     if (Tools.isJsonString(text)) this._dealOBWalletAccountQRCodeReturn(text)
     else if (this.isAddress(inputAddress)) this.setState({ inputAddress }, this.markAddress)
     else this.refuseCode()

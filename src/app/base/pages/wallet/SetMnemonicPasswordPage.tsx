@@ -6,7 +6,7 @@ import { TextInputA } from '../../ui/controls'
 import { unsavedPassword } from '../../ui/unsaved'
 import { makeWallet } from './makeWallet'
 import { type Mnemonic, noMnemonic } from './mnemonicParts'
-import { hasInvisible, hasStrayBlank, isPasswordValid, LONGEST, wasPasswordValid } from './passwordRule'
+import { copiedSign, hasInvisible, hasStrayBlank, isPasswordValid, LONGEST, wasPasswordValid } from './passwordRule'
 import { WalletNameField } from './WalletNameField'
 
 const creation = {
@@ -56,6 +56,8 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   private whyWrong(password: string): string | false {
     if (hasStrayBlank(password)) return _t('createWalletPage.passwordBlank')
     if (hasInvisible(password)) return _t('createWalletPage.passwordInvisible')
+    const sign = copiedSign(password)
+    if (sign) return _t('createWalletPage.passwordCopied').replace('{}', sign)
     if (password === '' || this.isPasswordValid(password)) return false
     return _t(password.length > LONGEST ? 'createWalletPage.passwordTooLong' : 'createWalletPage.passwordRule')
   }

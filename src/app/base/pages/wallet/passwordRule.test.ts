@@ -14,6 +14,9 @@ test.each([
   ['Aaaaaaaaa1\u200b', false], // nor what a chat puts into a copied text
   ['Aaaa\u200eaaaaa1', false],
   ['Aaaa❤\ufe0faaaaa', true],
+  ['Mom’s kitchen 42', false], // what notes make of "Mom's"
+  ["Mom's kitchen 42", true],
+  ["Mom's  kitchen 42", false],
   ['Aaaaaaaaa1'.repeat(3), true],
   ['Aaaaaaaaa1'.repeat(3) + 'a', false],
 ])('%s: %s', (password, valid) => {

@@ -9,14 +9,17 @@ function isAccepted(password: string, symbols: string): boolean {
 }
 
 /** The fields show dots: whoever pastes a blank with his password doesn't see it, and it becomes part of his keys. */
-export const hasStrayBlank = (password: string): boolean => password.trim() !== password
+export const hasStrayBlank = (password: string): boolean => /^\s|\s\s|\s$/.test(password)
 
 /** Chats and web pages put marks into what is copied from them. Those of emojis and of some scripts are typed. */
 export const hasInvisible = (password: string): boolean =>
   /[\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}]/u.test(password.replace(/\u200c|\u200d|\ufe0f/g, ''))
 
+/** Notes and mails turn a typed ' or -- into these. A password field doesn't: nobody could type the copied text again. */
+export const copiedSign = (password: string): string | undefined => /[‘’‚‛“”„‟‐‑–—―−]/u.exec(password)?.[0]
+
 export const isPasswordValid = (password: string, symbols: string): boolean =>
-  isAccepted(password, symbols) && !hasStrayBlank(password) && !hasInvisible(password)
+  isAccepted(password, symbols) && !hasStrayBlank(password) && !hasInvisible(password) && !copiedSign(password)
 
 /**
  * Of a wallet that is there already, also as another keyboard wrote it. Of an accented letter one makes one character and

@@ -32,14 +32,14 @@ export class BitcoinBTC extends UtxoCoin {
     return BigNumber(satoshis).lte(800)
   }
   /**
-   * Somebody may have sent tiny amounts to follow the address: the user can have them left out. The balance just told counts
-   * more than the list, such as the change of a payment that waits for its block.
+   * Somebody may have sent tiny amounts to follow the address: the user can have them left out. The balance counts more than
+   * the list, such as the change of a payment that waits for its block.
    */
   override addUtxoListFromDataList(list: readonly Source[]) {
     if (!AppSetting.setting.FilterDustUtxoBTC) return super.addUtxoListFromDataList(list)
     const isDust = ({ Satoshis }: Source) => this.isDustValue(String(Satoshis))
     const dust = BigNumber.sum(0, ...list.filter(isDust).map(({ Satoshis }) => String(Satoshis)))
-    this.setBalance(BigNumber.max(0, BigNumber(this._BalanceCache).minus(dust)).toFixed())
+    this.setBalance(BigNumber.max(0, BigNumber(this.toldBalance ?? this._BalanceCache).minus(dust)).toFixed())
     return super.addUtxoListFromDataList(list.filter((row) => !isDust(row)))
   }
 }

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest'
+import { plainAddress } from './plainAddress'
+
+const small = 'bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4'
+test.each([
+  [small.toUpperCase(), small], // as codes hold it: a payment to it would read as one from it
+  [` ${small.slice(0, 20)}\n${small.slice(20)}\u200e`, small],
+  ['1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'],
+  ['0x4E5B2E1DC63F6B91CB6CD759936495434C7E972F', '0x4E5B2E1DC63F6B91CB6CD759936495434C7E972F'],
+])('%j is %s', (text, address) => {
+  expect(plainAddress(text)).toBe(address)
+})
