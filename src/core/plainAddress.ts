@@ -4,5 +4,5 @@ export const withoutBlanks = (text: string): string => text.replace(/[\s\p{Cf}]/
 /** No address has blanks. Codes often hold one in capitals that servers list in small letters: `BC1Q…`. */
 export const plainAddress = (text: string): string => {
   const address = withoutBlanks(text)
-  return /^[A-Z]{2,4}1[02-9AC-HJ-NP-Z]{38,}$/.test(address) ? address.toLowerCase() : address
+  return /^[A-Z]{2,9}1[02-9AC-HJ-NP-Z]{38,}$/.test(address) ? address.toLowerCase() : address
 }

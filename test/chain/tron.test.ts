@@ -26,13 +26,18 @@ const [owner, recipient] = [person(5), person(6)]
 const usdt = tokenInfos.TRC20.USDT
 
 const tron = tronServer()
+/** The server looks no transaction up, though its node knows them. */
+let hasNoIndex = false
 let server: Awaited<ReturnType<typeof listen>>
 let wallet: Awaited<ReturnType<typeof openWorld>>['wallet']
 let trx: TronTRX
 let token: TRC20Token
 
 beforeAll(async () => {
-  server = await listen({ '/api/trx/v2': tron.handle })
+  server = await listen({
+    '/api/trx/v2': (path, ...rest) =>
+      hasNoIndex && path === '/transactioninfo' ? { code: 1000, message: 'no data' } : tron.handle(path, ...rest),
+  })
   ;({ wallet } = await openWorld({ url: server.url }))
   trx = new TronTRX({ WalletID: wallet.WalletID, Address: owner.address })
   token = new TRC20Token({ ...usdt, WalletID: wallet.WalletID, Address: owner.address })
@@ -263,14 +268,25 @@ async function stateOfNewest(coin: TronTRX | TRC20Token) {
   await coin.updateLocalSendTransactionInfo()
   return txRow(
     coin,
-    coin.AllTransactions.find(({ Amount }) => ['21000000', '5100000'].includes(Amount))!,
+    coin.AllTransactions.find(({ Amount }) => ['21000000', '22000000', '5100000'].includes(Amount))!,
   ).state
 }
 const newestStates = () => Promise.all([trx, token].map(stateOfNewest))
 
+test('a payment keeps its block while only the server’s index has lost it', async () => {
+  Object.assign(AppConfig, { NetworkUpdateInterval: 0, NorvikChainNetworkUpdateInterval: 0 })
+  await sendPayment(await trx.createNewTransaction(recipient.address, '21000000')!.constructTransaction(owner.node))
+  await tron.mine(2)
+  const before = await stateOfNewest(trx)
+  hasNoIndex = true
+  onTestFinished(() => void (hasNoIndex = false))
+  await stateOfNewest(trx)
+  expect([before, await stateOfNewest(trx)]).toEqual(['accepted', 'accepted'])
+})
+
 test('a payment whose block the chain takes back is unconfirmed again', async () => {
   Object.assign(AppConfig, { NetworkUpdateInterval: 0, NorvikChainNetworkUpdateInterval: 0 })
-  await tron.pay(owner.address, { coin: '21', token: '5.1' })
+  await tron.pay(owner.address, { coin: '22', token: '5.1' })
   expect(await newestStates()).toEqual(['accepted', 'accepted'])
   await (await tron.chain()).node.call('anvil_reorg', 1, [])
   await tron.mine(30)

@@ -127,6 +127,12 @@ export const wallets = {
       '「{}」來自複製的文字，請改用鍵盤在此輸入的符號',
       '「{}」はコピーした文字です。ここでキーボードから入力してください',
     ],
+    passwordOdd: [
+      'It has a sign that copied text brings along, or a blank too many. Right only if it was set so',
+      '其中有复制文字带来的符号或多余的空格。仅当设置时也是如此才正确',
+      '其中有複製文字帶來的符號或多餘的空格。僅當設定時也是如此才正確',
+      'コピーした文字の記号か、余分な空白があります。設定時も同じだった場合だけ正しいものです',
+    ],
     passwordTooLong: ['At most 30 characters', '最多 30 个字符', '最多 30 個字元', '30 文字まで'],
     passwordStake: [
       'The password locks this phone’s copy and is part of your keys. Nobody can reset it. Write it down, too, and keep it apart from the words: whoever finds both has your coins. A simple password can be guessed by whoever has the words.',

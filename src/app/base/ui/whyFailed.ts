@@ -55,5 +55,6 @@ export function whyFailed(error: unknown, unknown: TextKey = 'common.noReason'):
   if (own !== reason) console.log('failed: ', reason)
   if (own !== null) return own
   if (isStorageFull(error)) return _t('common.notSaved')
+  if (/module script|imported module/i.test(reason)) return _t('common.codeNotLoaded')
   return _t(TOO_LITTLE.test(reason) ? 'paymentBTCPage.noFeeMsg' : unknown)
 }

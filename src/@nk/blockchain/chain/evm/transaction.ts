@@ -393,7 +393,8 @@ export abstract class NorvikDAduriTransaction<
       const newest = await ask((callback) => client.getCurrentBlock!(callback))
       const height = Number(Reflect.get(Object(newest), 'blockNum') ?? newest) // TRON's servers tell the whole block
       if (!(height >= BlockNumber)) return false
-      const known = await NorvikDAduriUtil.callRpcMethod<object | null>(client, 'eth_getTransactionByHash', [Hash])
+      const hash = Tools.addHexHeader(Hash) // TRON's have none, and nodes know them only with it
+      const known = await NorvikDAduriUtil.callRpcMethod<object | null>(client, 'eth_getTransactionByHash', [hash])
       if (Reflect.get(Object(known), 'blockNumber') || this.Network !== client) return false
       return await (await severalServers()).isUnknownToAll(this)
     } catch {

@@ -274,7 +274,10 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
   private renderMissing(): ReactNode {
     if (AppSetting.setting.AutoAddUnbindToken) return null
     const chains = new Set(this.wallet.HoldingChainCoin.map(({ BelongToChain }) => BelongToChain))
-    const searched = [...chains].filter((chain) => registered.get(chain)?.findsTokens)
+    const searched = [...chains].filter((chain) => {
+      const search = registered.get(chain)?.findsTokens
+      return search && !search.onlyAsked
+    })
     if (searched.length === 0) return null
     const names = searched.map((chain) => chainTitle(chain)).join(', ')
     const text = _t('manageCoinPage.unlisted').replace('{chains}', names)

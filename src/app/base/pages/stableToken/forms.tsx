@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { plainAddress } from '@core/plainAddress'
+import { withoutBlanks } from '@core/plainAddress'
 import { type NSTAdminAction, NSTAdminActionTools, sweepSignature } from '@nk/blockchain/chain/evm/adminAction'
 import { TextInputA } from '../../ui/controls'
 import { viewOf } from './actions'
@@ -116,7 +116,7 @@ export class SweepAccountPage extends ActionForm {
             multiline
             placeholder="0x"
             value={this.typed[part]}
-            onChangeText={(typed) => this.type({ [part]: plainAddress(typed) })}
+            onChangeText={(typed) => this.type({ [part]: withoutBlanks(typed) })}
             wrong={!!this.typed[part] && !this.isPart(part) && text('hexDigits').replace('{}', `${partDigits[part]}`)}
           />
         ))}

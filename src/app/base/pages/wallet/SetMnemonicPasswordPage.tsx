@@ -6,6 +6,7 @@ import { TextInputA } from '../../ui/controls'
 import { unsavedPassword } from '../../ui/unsaved'
 import { makeWallet } from './makeWallet'
 import { type Mnemonic, noMnemonic } from './mnemonicParts'
+import '@nk/blockchain/wallet/hdWalletAccountMgr' // Firefox never asks again for a script that it once failed to load
 import { copiedSign, hasInvisible, hasStrayBlank, isPasswordValid, LONGEST, wasPasswordValid } from './passwordRule'
 import { WalletNameField } from './WalletNameField'
 
@@ -54,6 +55,8 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   }
   /** A field that cut a pasted password would make a wallet that its owner can't open. */
   private whyWrong(password: string): string | false {
+    const isOdd = hasStrayBlank(password) || hasInvisible(password) || copiedSign(password)
+    if (isOdd && this.variant.isImported) return _t('createWalletPage.passwordOdd')
     if (hasStrayBlank(password)) return _t('createWalletPage.passwordBlank')
     if (hasInvisible(password)) return _t('createWalletPage.passwordInvisible')
     const sign = copiedSign(password)
