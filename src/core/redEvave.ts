@@ -67,7 +67,7 @@ export class redEvave {
 
   /** What the first screen does without. Every page waits for it. */
   async loadTools(): Promise<void> {
-    const [later] = await Promise.all([import('./laterServices'), loadKeyCode()])
+    const [later] = await Promise.all([import('./laterServices'), loadKeyCode(), this.WalletMgr.loadMaker()])
     if (this.QRScanMgr) return
     this.QRScanMgr = new later.QRScanManager()
     this.AdManager = new later.ADManager()

@@ -26,6 +26,8 @@ type Later<T> = T | Promise<T>
 export interface ChainKeys<Public = unknown, Private = unknown> {
   /** Fixed for ever: every signature derives the stored address again. */
   path(owner: KeyOwner): string
+  /** Brings what makes them, where that comes later. */
+  load?(): Promise<unknown>
   /** For a chain whose keys aren't BIP-32 over secp256k1. */
   derive?(seed: Uint8Array, path: string): KeyPair
   /** Null while the chain can't make addresses here. Only Bitcoin's test network writes the same key differently. */

@@ -15,7 +15,7 @@ import type { NewRecord } from '@store/storeMgr'
 import { keepStorage } from '../../../platform/storage'
 import type { DUDWallet as CardWallet } from '../card/DUDWallet'
 import { loadKeyCode } from '../chain/keyCode'
-import type { WalletType } from '../chain/registry'
+import { registered, type WalletType } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
 import { networkMembers } from '../network/chainNetworkSet'
@@ -249,8 +249,13 @@ export class blockchainWalletMgr {
 
   // Wallets come and go
 
+  /** Ready before the button: some browsers never ask again for a script that they once failed to load. */
+  async loadMaker() {
+    const chains = Array.from(registered.values(), ({ keys }) => keys?.load?.())
+    return (await Promise.all([import('./hdWalletAccountMgr'), ...chains]))[0]
+  }
   async createHDWallet(info: HDWalletInfo): Promise<HDWallet> {
-    const { hdWalletAccountMgr } = await import('./hdWalletAccountMgr')
+    const { hdWalletAccountMgr } = await this.loadMaker()
     return this.adopt(await new hdWalletAccountMgr().createHDWallet(info))
   }
   async createOBWallet(info: OBWalletInfo): Promise<OBWallet> {

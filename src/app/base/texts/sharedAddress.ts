@@ -59,6 +59,12 @@ export const sharedAddress = {
     ],
     createButtonTitle: ['Next', '下一步', '下一步', '次へ'],
     addressConfirm: ['Check the address', '确认地址', '確認地址', 'アドレスの確認'],
+    keepPartnersCode: [
+      'Your backup words alone don’t bring it back. On a new phone, scan a partner’s share code again.',
+      '仅凭助记词无法恢复它。换新手机后，请再次扫描共管人的分享码。',
+      '僅憑助記詞無法恢復它。換新手機後，請再次掃描共管人的分享碼。',
+      'リカバリーフレーズだけでは戻せません。新しい端末では、共同管理者の共有コードをもう一度読み取ってください。',
+    ],
     keepShareCode: [
       'Your backup words alone don’t bring this address back: that takes all partners’ public keys. Share it with them before anybody pays to it.',
       '仅凭助记词无法恢复此地址，还需要所有共管人的公钥。收款前请先分享给他们。',
@@ -216,10 +222,10 @@ export const sharedAddress = {
       'アカウントの鍵を導出できませんでした。',
     ],
     keepShareCode: [
-      'Your backup words alone don’t bring this account back: that takes a partner’s share code, or all partners’ addresses and the number of signatures. Note them down.',
-      '仅凭助记词无法恢复此账户，还需要共管人的分享码，或全部共管人地址和签名数。请记录下来。',
-      '僅憑助記詞無法恢復此帳戶，還需要共管人的分享碼，或全部共管人地址和簽名數。請記錄下來。',
-      'このアカウントはリカバリーフレーズだけでは戻せません。共同管理者の共有コード、または全員のアドレスと署名数が必要です。控えておいてください。',
+      'Your backup words alone don’t bring this account back: that takes a partner’s share code or, in this wallet only, all partners’ addresses and the number of signatures. Note them down.',
+      '仅凭助记词无法恢复此账户，还需要共管人的分享码，或（仅限此钱包）全部共管人地址和签名数。请记录下来。',
+      '僅憑助記詞無法恢復此帳戶，還需要共管人的分享碼，或（僅限此錢包）全部共管人地址和簽名數。請記錄下來。',
+      'このアカウントはリカバリーフレーズだけでは戻せません。共同管理者の共有コード、または（このウォレットに限り）全員のアドレスと署名数が必要です。控えておいてください。',
     ],
     activationNext: [
       'Compare the addresses with your partners: without them nothing can leave this account. Add it to the wallet, send more than 100 TRX to it, activate it, and share it with them.',

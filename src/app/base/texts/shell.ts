@@ -116,7 +116,7 @@ export const shell = {
       'A part of the app wasn’t loaded. Check your connection, then try again. If that doesn’t help, close the app and open it anew.',
       '应用的一部分未能加载。请检查网络后重试；若仍不行，请关闭应用后重新打开。',
       '應用程式的一部分未能載入。請檢查網路後重試；若仍不行，請關閉後重新開啟。',
-      'アプリの一部を読み込めませんでした。接続を確認してもう一度お試しください。だめなら、アプリを閉じて開き直してください。',
+      'アプリの一部を読み込めませんでした。接続を確認してもう一度お試しください。解決しない場合は、アプリを閉じて開き直してください。',
     ],
     pageNotLoaded: [
       'This page could not be loaded. Check your connection.',

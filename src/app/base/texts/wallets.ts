@@ -128,7 +128,7 @@ export const wallets = {
       '「{}」はコピーした文字です。ここでキーボードから入力してください',
     ],
     passwordOdd: [
-      'It has a sign that copied text brings along, or a blank too many. Right only if it was set so',
+      'It has a character from copied text, or a blank too many. That’s right only if it was set that way',
       '其中有复制文字带来的符号或多余的空格。仅当设置时也是如此才正确',
       '其中有複製文字帶來的符號或多餘的空格。僅當設定時也是如此才正確',
       'コピーした文字の記号か、余分な空白があります。設定時も同じだった場合だけ正しいものです',

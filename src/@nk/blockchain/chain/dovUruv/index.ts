@@ -10,6 +10,7 @@ import { TransactionOKU } from './coin/TransactionOKU'
 import { DOVUruvNetwork } from './DOVUruvNetwork'
 import { DOVUruvUtil, formatOKUValue, type OKUKeys } from './DOVUruvUtil'
 import { names } from './names'
+import { OKUSignatureLib } from './okuSignature'
 
 const { COIN_NAME: C, TX_TYPE: T } = names
 
@@ -18,6 +19,7 @@ export const networks = { DOVUruvNetwork }
 
 /** Whoever knows the public key of such a node owns the coins: the path is hardened and no other coin uses it. */
 const keys: ChainKeys<string, OKUKeys> = {
+  load: () => OKUSignatureLib.load(),
   path: ({ AddressIndex, KeyType = 0 }) => `m/44'/5196629'/0'/${KeyType}'/${AddressIndex}'`,
   address: async (node) => (await DOVUruvUtil.okuKeysOfNode(node)).address,
   publicKey: async (node) => (await DOVUruvUtil.okuKeysOfNode(node)).keys.PublicKey,

@@ -1,6 +1,6 @@
 import { platform } from '@platform'
 import type { OKUSignature } from '../../../../platform/okuSignature'
-import { standIn } from './okuStandIn'
+import { loadSigning, standIn } from './okuStandIn'
 
 type Arguments<Name extends keyof OKUSignature> = Parameters<OKUSignature[Name]>
 const library = () => platform.okuSignature ?? standIn
@@ -10,6 +10,9 @@ export class OKUSignatureLib {
   /** Its addresses and keys are worth nothing outside the local test chain. */
   static get isStandIn(): boolean {
     return library() === standIn
+  }
+  static async load(): Promise<void> {
+    if (this.isStandIn) await loadSigning()
   }
   static validateAddress = (...given: Arguments<'validateAddress'>) => library().validateAddress(...given)
 

@@ -15,7 +15,8 @@ export function hashOfAddress(address: string, prefix = MAIN): Uint8Array | null
 }
 
 /** What uses keys comes when it is first needed. */
-const signing = async () => (await import('./okuStandInSigning')).signing
+export const loadSigning = () => import('./okuStandInSigning')
+const signing = async () => (await loadSigning()).signing
 
 export const standIn: OKUSignature = {
   getSupportedKeyTypes: () => KEY_TYPES,

@@ -80,7 +80,7 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
     const coins = await this.waitFor(offer.coins(wallet.WalletID), wait).catch(whyFailed)
     if (typeof coins === 'string') return this.showAlert(_t('MultisigEToken.createFail'), coins)
     if (!(await addCoins(this, wallet, coins, _t('MultiSigBTC.addAddressErr')))) return
-    this.showAlert(_t('MultiSigBTC.addAddressSuc'))
+    this.showAlert(_t('MultiSigBTC.addAddressSuc'), _t('MultiSigBTC.keepPartnersCode'))
     this.popPage(AssetPageCreateReturn())
   }
 

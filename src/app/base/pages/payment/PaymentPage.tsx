@@ -379,7 +379,7 @@ export abstract class PaymentPage<
     if (inputRemark) transaction.note = inputRemark
     // Whoever asked for a payment must not hear of one to somebody else
     const isPaid = (request: TxInfo | null | undefined) =>
-      !!request?.SendFeedback && request.ToAddress === (inputAddress || transaction.ToAddress)
+      !!request?.SendFeedback && Tools.isSameAddress(request.ToAddress, inputAddress || transaction.ToAddress)
     transaction.SendFeedback = [this.props.txInfo, this.qrCodeTxInfo].find(isPaid)?.SendFeedback ?? null
     if (transaction.isUnFinish) transaction.saveToDataBase() // partners may sign after a restart
   }

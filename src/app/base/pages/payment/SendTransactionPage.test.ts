@@ -82,7 +82,7 @@ test('a payment is in the history before the network has it, and stays there onc
   expect(RedEvave.CurrentWallet).toBe(wallet)
   transaction.ConfirmBlock = 3
   page._onSendTransactionButtonClicked()
-  expect(shown()).toEqual([expect.stringContaining('already been made')])
+  expect(shown()).toEqual([expect.stringMatching(/Sent.*already been made/s)])
   expect(broadcast).toHaveBeenCalledTimes(1)
 })
 

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { fieldsOf, textOf } from '@core/fields'
-import { _t, type AlertButton, RedEvave } from '@core/globals'
+import { _t, type AlertButton, BlockchainDef, RedEvave } from '@core/globals'
 import { hasHeardSince } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import { plainAddress } from '@core/plainAddress'
@@ -224,7 +224,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const isHeard = !!twin && (agreed.get(transaction) === twin.Hash || (!!known && transaction.excludes(twin)))
     const send = () => void this.heedFailed(transaction, !!known)
     const goOn = isAgreed ? send : () => this.checkNews(transaction, true)
-    if (known && known.ConfirmBlock > 0) this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'))
+    if (known && known.ConfirmBlock > 0) this.sayListed(known)
     else if (twin && !isHeard) this.askToGoOn(() => (agreed.set(transaction, twin.Hash), goOn()), questionAbout(twin))
     else if (known && !isAgreed)
       this.askToGoOn(goOn, _t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'), _t('common.cancel'))
@@ -374,6 +374,12 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   private sayUnclear(transaction: BlockchainTransaction, text: string): void {
     untold.add(transaction)
     this._sendTxErrorAlert(text, _t('sendTxPage.unclear'))
+  }
+  /** Under "Not sent" he would pay the bill in another way. */
+  private sayListed({ ReceiptStatus }: BlockchainTransaction): void {
+    const hasFailed = ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
+    const title = _t(hasFailed ? 'sendTxPage.notSent' : 'sendTxPage.sendSuccess')
+    this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'), title)
   }
   private sayNoAnswer(...code: string[]): void {
     this._sendTxErrorAlert([`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')}`, ...code].join(' '))

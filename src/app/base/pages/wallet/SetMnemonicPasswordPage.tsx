@@ -6,7 +6,6 @@ import { TextInputA } from '../../ui/controls'
 import { unsavedPassword } from '../../ui/unsaved'
 import { makeWallet } from './makeWallet'
 import { type Mnemonic, noMnemonic } from './mnemonicParts'
-import '@nk/blockchain/wallet/hdWalletAccountMgr' // Firefox never asks again for a script that it once failed to load
 import { copiedSign, hasInvisible, hasStrayBlank, isPasswordValid, LONGEST, wasPasswordValid } from './passwordRule'
 import { WalletNameField } from './WalletNameField'
 
@@ -55,13 +54,15 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   }
   /** A field that cut a pasted password would make a wallet that its owner can't open. */
   private whyWrong(password: string): string | false {
-    const isOdd = hasStrayBlank(password) || hasInvisible(password) || copiedSign(password)
-    if (isOdd && this.variant.isImported) return _t('createWalletPage.passwordOdd')
-    if (hasStrayBlank(password)) return _t('createWalletPage.passwordBlank')
-    if (hasInvisible(password)) return _t('createWalletPage.passwordInvisible')
     const sign = copiedSign(password)
-    if (sign) return _t('createWalletPage.passwordCopied').replace('{}', sign)
-    if (password === '' || this.isPasswordValid(password)) return false
+    if (!this.variant.isImported) {
+      if (hasStrayBlank(password)) return _t('createWalletPage.passwordBlank')
+      if (hasInvisible(password)) return _t('createWalletPage.passwordInvisible')
+      if (sign) return _t('createWalletPage.passwordCopied').replace('{}', sign)
+    }
+    if (password === '') return false
+    if (this.isPasswordValid(password))
+      return (hasStrayBlank(password) || hasInvisible(password) || !!sign) && _t('createWalletPage.passwordOdd')
     return _t(password.length > LONGEST ? 'createWalletPage.passwordTooLong' : 'createWalletPage.passwordRule')
   }
   /** A wrong password says so in its field. */

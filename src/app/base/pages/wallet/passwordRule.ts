@@ -15,7 +15,7 @@ export const hasStrayBlank = (password: string): boolean => /^\s|\s\s|\s$/.test(
 export const hasInvisible = (password: string): boolean =>
   /[\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}]/u.test(password.replace(/\u200c|\u200d|\ufe0f/g, ''))
 
-/** Notes and mails turn a typed ' or -- into these. A password field doesn't: nobody could type the copied text again. */
+/** Notes and mails turn a typed ' or -- into these. A password field doesn't: typed there, the copied password would be another one. */
 export const copiedSign = (password: string): string | undefined => /[‘’‚‛“”„‟‐‑–—―−]/u.exec(password)?.[0]
 
 export const isPasswordValid = (password: string, symbols: string): boolean =>
