@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { plainAddress } from './plainAddress'
+import { addressInLink, plainAddress } from './plainAddress'
 
 const small = 'bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4'
 test.each([
@@ -9,4 +9,13 @@ test.each([
   ['0x4E5B2E1DC63F6B91CB6CD759936495434C7E972F', '0x4E5B2E1DC63F6B91CB6CD759936495434C7E972F'],
 ])('%j is %s', (text, address) => {
   expect(plainAddress(text)).toBe(address)
+})
+
+test.each([
+  ['ethereum:0x4e5b', '0x4e5b'],
+  ['ethereum:pay-0x4e5b@1?value=2e18', '0x4e5b'],
+  ['ethereum:0x55d3@1/transfer?address=0x4e5b&uint256=1', '0x4e5b'], // not the token's contract
+  ['0x4e5b', ''],
+])('the address in %s is "%s"', (text, address) => {
+  expect(addressInLink(text)).toBe(address)
 })

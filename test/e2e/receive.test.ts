@@ -151,6 +151,9 @@ test('a saved picture of any such code fills in a payment, and later confirms it
   await sign()
   await scanPicture('Compare with a QR code', JSON.stringify({ address: ToAddress, amount: '0.25', symbol: 'ETH' }))
   await page.getByText('The address matches').waitFor()
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await scanPicture('Compare with a QR code', `ethereum:${ToAddress}@1`) // another wallet's
+  await page.getByText('The address matches').waitFor()
   await evm.close()
 })
 

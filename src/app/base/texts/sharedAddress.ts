@@ -228,10 +228,16 @@ export const sharedAddress = {
       'このアカウントはリカバリーフレーズだけでは戻せません。共同管理者の共有コード、または（このウォレットに限り）全員のアドレスと署名数が必要です。控えておいてください。',
     ],
     activationNext: [
-      'Compare the addresses with your partners: without them nothing can leave this account. Add it to the wallet, send more than 100 TRX to it, activate it, and share it with them.',
-      '请与共管人核对地址：没有他们，此账户中的资产无法转出。然后将其添加到钱包，转入 100 TRX 以上并激活，再分享给共管人。',
-      '請與共管人核對地址：沒有他們，此帳戶中的資產無法轉出。然後將其新增至錢包，轉入 100 TRX 以上並啟用，再分享給共管人。',
+      'Compare the addresses with your partners. Add it to the wallet, send more than 100 TRX to it, activate it, and share it with them.',
+      '请与共管人核对地址。然后将其添加到钱包，转入 100 TRX 以上并激活，再分享给共管人。',
+      '請與共管人核對地址。然後將其新增至錢包，轉入 100 TRX 以上並啟用，再分享給共管人。',
       '共同管理者とアドレスを照合してください。間違っていると、このアカウントから資産を出せなくなります。次にウォレットへ追加し、100 TRX より多く送って有効化してから共有してください。',
+    ],
+    signExplain: [
+      'That many partners must sign a payment. But this wallet keeps the account’s owner key: its words and password alone can change the partners and move everything.',
+      '付款需要足够数量的共管人签名。但此钱包持有该账户的所有者密钥：仅凭其助记词和密码即可更换共管人并转出全部资产。',
+      '付款需要足夠數量的共管人簽名。但此錢包持有該帳戶的擁有者金鑰：僅憑其助記詞和密碼即可更換共管人並轉出全部資產。',
+      '送金には必要な数の共同管理者の署名が要ります。ただし、このウォレットがアカウントのオーナー鍵を持つため、そのリカバリーフレーズとパスワードだけで共同管理者の変更や全資産の移動ができます。',
     ],
     ownerKeyTip: [
       'The wallet that creates this account keeps its owner key. With that key alone it can change the partners and move everything, without their signatures. Join only if you trust its owner.',

@@ -30,6 +30,8 @@ export interface HoldersKind {
   /** Stands before a row's number. */
   readonly rowTitle: string
   readonly keyLabel: string
+  /** What the number of signatures is worth. */
+  readonly whoCanPay: string
 }
 
 /** Who holds a new address, and how many of them must sign. */
@@ -84,7 +86,7 @@ export abstract class HoldersPage<P> extends NavBarPage<P, State> {
           leastSigners={2}
           onConfirm={(holders, signers) => this.setState({ rows: this.initCollectionView(holders), signNum: signers })}
         />
-        <p className="card info">{_t('MultisigEToken.signExplain')}</p>
+        <p className="card info">{this.kind().whoCanPay}</p>
         {rows.map((row, index) => this.renderRow(row, index))}
       </>
     )

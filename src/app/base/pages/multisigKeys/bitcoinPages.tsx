@@ -31,7 +31,13 @@ interface CreateParams {
 export class CreateMultiSigBTCPage extends HoldersPage<{ pageParams: CreateParams }> {
   protected kind(): HoldersKind {
     const texts = { rowTitle: _t('MultiSigBTC.publicKey'), keyLabel: _t('MultiSigBTC.partnerKey') }
-    return { holders: 3, mostHolders: 16, title: _t('MultiSigBTC.createPageTitle'), ...texts }
+    return {
+      holders: 3,
+      mostHolders: 16,
+      title: _t('MultiSigBTC.createPageTitle'),
+      whoCanPay: _t('MultisigEToken.signExplain'),
+      ...texts,
+    }
   }
   protected ownKey(): string {
     return this.props.pageParams.publicKey ?? ''

@@ -35,7 +35,13 @@ const signsAsPartner = (wallet: WalletAccount) =>
 export class CreateMultiKeyTRXPage extends HoldersPage<{ pageParams: CreateParams }> {
   protected kind(): HoldersKind {
     const texts = { rowTitle: _t('MultiKeyTRX.addressTitle'), keyLabel: _t('MultisigEToken.partnerAddress') }
-    return { holders: 2, mostHolders: 5, title: _t('MultiKeyTRX.createPageTitle'), ...texts }
+    return {
+      holders: 2,
+      mostHolders: 5,
+      title: _t('MultiKeyTRX.createPageTitle'),
+      whoCanPay: _t('MultiKeyTRX.signExplain'),
+      ...texts,
+    }
   }
   protected ownKey(): string {
     return this.props.pageParams.address ?? ''

@@ -7,7 +7,7 @@ import { fieldsOf, textOf } from '@core/fields'
 import { _t, type AlertButton, BlockchainDef, RedEvave } from '@core/globals'
 import { hasHeardSince } from '@core/httpRequest'
 import { Tools } from '@core/tools'
-import { plainAddress } from '@core/plainAddress'
+import { addressInLink, plainAddress } from '@core/plainAddress'
 import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, Crystal, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -400,7 +400,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.waitScanSendToAddress = false
     if (!waits || text === null) return
     const address = textOf(fieldsOf(Tools.JSONParse(text)).address) || plainAddress(text)
-    if (Tools.isSameAddress(address, this.state.WillSendTransaction?.ShowToAddress))
+    const receiver = this.state.WillSendTransaction?.ShowToAddress
+    if ([address, addressInLink(address)].some((one) => Tools.isSameAddress(one, receiver)))
       return this.showAlert(_t('sendTxPage.correctAddress'), _t('sendTxPage.correctAddressMsg'), { text: 'OK' })
     const scanned = Tools.ellipsizeStrMiddle(text, 60, 40)
     const message = _t('sendTxPage.incorrectAddressMsg1') + scanned + _t('sendTxPage.incorrectAddressMsg2')
