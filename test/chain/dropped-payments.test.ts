@@ -165,7 +165,9 @@ describe.each([
       expect(stored()).toBeNull()
       const rows = () =>
         payer().AllTransactions.flatMap((one) => (one.Hash === payment.Hash ? txRow(payer(), one) : []))
-      const failed = [expect.objectContaining({ state: 'failed', notes: ['The network did not carry it out.'] })]
+      const failed = [
+        expect.objectContaining({ state: 'failed', notes: [expect.stringContaining('may still take it')] }),
+      ]
       expect(rows()).toEqual(failed)
 
       await spendable()

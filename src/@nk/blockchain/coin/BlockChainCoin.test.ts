@@ -167,6 +167,8 @@ test('strangers’ rows hide no payment that waits for its block', () => {
   coin.merge(Array.from({ length: 40 }, (_, n) => row(`0x1${n}`, n + 10)))
   expect(coin.recentTransactions).toContain(sent)
   expect(coin.openEnds).toEqual(['payment'])
+  sent.note = 'rent'
+  expect(coin.openEnds, 'nobody could bring the note back').toEqual(['payment', 'note'])
 })
 
 test('a failed refresh is repeated at once, a successful one answers from memory', async () => {

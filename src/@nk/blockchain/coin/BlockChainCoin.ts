@@ -100,7 +100,7 @@ export type AddressCaveat = 'testChainOnly' | 'outdated' | 'unchecked' | 'uncomp
  * What may still hang on a coin: it is an account shared with partners; payments wait for signatures, or for their block;
  * only a part of a transfer has been sent; an admin's request isn't settled; something that was paid for is to be claimed.
  */
-export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'request' | 'claim'
+export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'request' | 'claim' | 'note'
 
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
@@ -957,6 +957,7 @@ export class BlockChainCoin<
     if (this.UnTransactions.length > 0 || this.TransactionOrders.some((order) => !order.isOrderCompleted()))
       ends.push('signatures')
     if (this.recentTransactions.some(({ isWaiting }) => isWaiting)) ends.push('payment')
+    if (this.Transactions.some(({ note }) => note)) ends.push('note') // no network has them
     return ends
   }
 

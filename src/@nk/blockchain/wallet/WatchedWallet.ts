@@ -32,7 +32,7 @@ function keptAllTheSame(leaves: readonly BlockChainCoin[], told: readonly BlockC
   const isMoved = (coin: BlockChainCoin) => told.some((other) => isSameKind(coin, other))
   const isNeeded = (coin: BlockChainCoin) =>
     !(coin.isGasToken && isMoved(coin)) &&
-    Array.from(hangingOnCoin(coin, leaves).keys()).some((end) => end !== 'payment' && end !== 'claim')
+    Array.from(hangingOnCoin(coin, leaves).keys()).some((end) => !['payment', 'claim', 'note'].includes(end))
   const isUsed = (coin: BlockChainCoin) =>
     !!coin.Contract &&
     !isMoved(coin) &&

@@ -184,6 +184,12 @@ export const management = {
       '等待簽名的付款將遺失：{}。',
       '署名待ちの送金は失われます：{}。',
     ],
+    note: [
+      'Your notes on payments are deleted for good: {}.',
+      '您为付款写的备注将被永久删除：{}。',
+      '您為付款寫的備註將被永久刪除：{}。',
+      '送金に付けたメモは完全に削除されます：{}。',
+    ],
     payment: [
       'A payment still waits for its confirmation: {}. It stays on its way, but you won’t see it here.',
       '仍有付款等待确认：{}。付款会继续进行，但此处不再显示。',
@@ -299,10 +305,10 @@ export const management = {
       'このチェーンのトークンも一緒に外れます。',
     ],
     willUnbindCoinERC20: [
-      'Its history and your notes leave with it. You can switch the token on again at any time.',
-      '其记录和您的备注将一并移除。您可以随时重新添加该代币。',
-      '其記錄和您的備註將一併移除。您可以隨時重新新增該代幣。',
-      '履歴とメモも一緒に外れます。トークンはいつでもまた追加できます。',
+      'Its history leaves with it. You can switch the token on again at any time.',
+      '其记录将一并移除。您可以随时重新添加该代币。',
+      '其記錄將一併移除。您可以隨時重新新增該代幣。',
+      '履歴も一緒に外れます。トークンはいつでもまた追加できます。',
     ],
     willUnbindCoinMultiSigBTC: [
       'To get this multisig address back, you need the public keys of all its partners.',

@@ -72,10 +72,10 @@ export const payment = {
       'ネットワークが受け付ける前に期限が切れました。何も支払われていません。',
     ],
     dropped: [
-      'The network did not carry it out.',
-      '网络未执行此交易。',
-      '網路未執行此交易。',
-      'ネットワークはこの取引を実行しませんでした。',
+      'The network has dropped it, but may still take it. Pay again here, not in another way.',
+      '网络已丢弃此交易，但仍有可能执行。如需再付，请在此付款，不要使用其他方式。',
+      '網路已捨棄此交易，但仍有可能執行。如需再付，請在此付款，不要使用其他方式。',
+      'ネットワークから外れましたが、まだ承認される可能性があります。支払い直すなら、ほかの方法ではなくここで送金してください。',
     ],
     replaced: [
       'Another transaction from this address took its place.',
@@ -182,6 +182,12 @@ export const payment = {
       '送金される可能性があります。もう一度送金する前に取引履歴を確認してください ',
     ],
     warning: ['Please check', '请注意', '請注意', 'ご確認ください'],
+    hadFailed: [
+      'The network carried this payment out, but it failed: nobody was paid. Begin a new one.',
+      '网络已执行这笔付款，但执行失败：没有付出任何款项。请重新发起付款。',
+      '網路已執行這筆付款，但執行失敗：沒有付出任何款項。請重新發起付款。',
+      'ネットワークが処理しましたが、失敗しました。誰にも支払われていません。新しく送金してください。',
+    ],
     duplicateSendTx: [
       'This payment has already been made.',
       '这笔付款已经完成。',

@@ -228,16 +228,16 @@ export const sharedAddress = {
       'このアカウントはリカバリーフレーズだけでは戻せません。共同管理者の共有コード、または（このウォレットに限り）全員のアドレスと署名数が必要です。控えておいてください。',
     ],
     activationNext: [
-      'Compare the addresses with your partners. Add it to the wallet, send more than 100 TRX to it, activate it, and share it with them.',
-      '请与共管人核对地址。然后将其添加到钱包，转入 100 TRX 以上并激活，再分享给共管人。',
-      '請與共管人核對地址。然後將其新增至錢包，轉入 100 TRX 以上並啟用，再分享給共管人。',
+      'Compare the addresses with your partners: without them this app can get nothing out. Add it to the wallet, send more than 100 TRX to it, activate it, and share it with them.',
+      '请与共管人核对地址：没有他们，本应用无法转出其中的资产。然后将其添加到钱包，转入 100 TRX 以上并激活，再分享给共管人。',
+      '請與共管人核對地址：沒有他們，本應用程式無法轉出其中的資產。然後將其新增至錢包，轉入 100 TRX 以上並啟用，再分享給共管人。',
       '共同管理者とアドレスを照合してください。間違っていると、このアカウントから資産を出せなくなります。次にウォレットへ追加し、100 TRX より多く送って有効化してから共有してください。',
     ],
     signExplain: [
-      'That many partners must sign a payment. But this wallet keeps the account’s owner key: its words and password alone can change the partners and move everything.',
-      '付款需要足够数量的共管人签名。但此钱包持有该账户的所有者密钥：仅凭其助记词和密码即可更换共管人并转出全部资产。',
-      '付款需要足夠數量的共管人簽名。但此錢包持有該帳戶的擁有者金鑰：僅憑其助記詞和密碼即可更換共管人並轉出全部資產。',
-      '送金には必要な数の共同管理者の署名が要ります。ただし、このウォレットがアカウントのオーナー鍵を持つため、そのリカバリーフレーズとパスワードだけで共同管理者の変更や全資産の移動ができます。',
+      'Money leaves the account only when that many partners have signed. If too many of their keys are lost, this app can’t get it out. But whoever has this wallet’s words and password can take it all with other tools.',
+      '只有足够数量的共管人签名后，资金才能转出。若丢失的密钥过多，本应用无法取出资金。但任何拥有此钱包助记词和密码的人，都能用其他工具转走全部资产。',
+      '只有足夠數量的共管人簽名後，資金才能轉出。若遺失的金鑰過多，本應用程式無法取出資金。但任何擁有此錢包助記詞和密碼的人，都能用其他工具轉走全部資產。',
+      '必要な数の共同管理者が署名した場合にのみ送金できます。鍵を多く失うと、このアプリでは資産を動かせません。ただし、このウォレットのリカバリーフレーズとパスワードを持つ人は、ほかのツールで全資産を持ち出せます。',
     ],
     ownerKeyTip: [
       'The wallet that creates this account keeps its owner key. With that key alone it can change the partners and move everything, without their signatures. Join only if you trust its owner.',

@@ -276,10 +276,10 @@ export const wallets = {
     showMnemonicPlease: ['Show the words', '显示助记词', '顯示助記詞', '単語を表示'],
     copyMnemonic: ['Copy the words', '复制助记词', '複製助記詞', '単語をコピー'],
     copiedForAMinute: [
-      'Copied, for one minute',
-      '已复制，一分钟后清除',
-      '已複製，一分鐘後清除',
-      'コピーしました（1 分後に消去）',
+      'Copied. Come back here after pasting: only then can it be cleared',
+      '已复制。粘贴后请回到这里，才能清除剪贴板',
+      '已複製。貼上後請回到這裡，才能清除剪貼簿',
+      'コピーしました。貼り付けたらここに戻ってください。戻るとクリップボードを消去します',
     ],
   },
 } as const satisfies Texts

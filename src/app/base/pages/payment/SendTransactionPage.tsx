@@ -378,8 +378,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   /** Under "Not sent" he would pay the bill in another way. */
   private sayListed({ ReceiptStatus }: BlockchainTransaction): void {
     const hasFailed = ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
-    const title = _t(hasFailed ? 'sendTxPage.notSent' : 'sendTxPage.sendSuccess')
-    this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'), title)
+    if (hasFailed) this._sendTxErrorAlert(_t('sendTxPage.hadFailed'))
+    else this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'), _t('sendTxPage.sendSuccess'))
   }
   private sayNoAnswer(...code: string[]): void {
     this._sendTxErrorAlert([`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')}`, ...code].join(' '))
