@@ -126,6 +126,10 @@ export async function keepStorage(): Promise<void> {
 export const isDeletedWhenUnused = (): boolean =>
   !globalThis.nativePlatform && 'standalone' in navigator && !navigator.standalone
 
+/** A private one loses all that it keeps when it is closed, and pages aren't told which is private. */
+export const isInTab = (): boolean =>
+  !globalThis.nativePlatform && !globalThis.matchMedia?.('(display-mode: standalone)').matches
+
 /** The user comes back to the page. */
 export function onForeground(listener: () => void): void {
   globalThis.document?.addEventListener('visibilitychange', () => {

@@ -178,7 +178,7 @@ describe.each([
       await server.mine()
       await spendable()
       await payer().getTransactionList()
-      expect(rows()).toEqual(failed)
+      expect(rows()).toEqual([expect.objectContaining({ notes: [expect.stringContaining('took its place')] })])
     },
   )
 

@@ -130,6 +130,12 @@ export const homes = {
   receiptPage: {
     my: ['My', '我的', '我的', '自分の'],
     address: ['address', '地址', '地址', 'アドレス'],
+    sharedAccount: [
+      'A shared account: you can’t pay from it alone.',
+      '这是多签账户：您无法单独从中付款。',
+      '這是多簽帳戶：您無法單獨從中付款。',
+      '共有アカウントです。あなただけでは送金できません。',
+    ],
     copyAddress: ['Copy', '复制', '複製', 'コピー'],
     setAmount: ['Set amount', '设置金额', '設定金額', '金額を設定'],
     unknownToken: [

@@ -305,10 +305,10 @@ export const management = {
       'このチェーンのトークンも一緒に外れます。',
     ],
     willUnbindCoinERC20: [
-      'Its history leaves with it. You can switch the token on again at any time.',
-      '其记录将一并移除。您可以随时重新添加该代币。',
-      '其記錄將一併移除。您可以隨時重新新增該代幣。',
-      '履歴も一緒に外れます。トークンはいつでもまた追加できます。',
+      'Its history and your notes leave with it. You can switch the token on again at any time.',
+      '其记录和您的备注将一并移除。您可以随时重新添加该代币。',
+      '其記錄和您的備註將一併移除。您可以隨時重新新增該代幣。',
+      '履歴とメモも一緒に外れます。トークンはいつでもまた追加できます。',
     ],
     willUnbindCoinMultiSigBTC: [
       'To get this multisig address back, you need the public keys of all its partners.',

@@ -72,10 +72,10 @@ export const payment = {
       'ネットワークが受け付ける前に期限が切れました。何も支払われていません。',
     ],
     dropped: [
-      'The network has dropped it, but may still take it. Pay again here, not in another way.',
-      '网络已丢弃此交易，但仍有可能执行。如需再付，请在此付款，不要使用其他方式。',
-      '網路已捨棄此交易，但仍有可能執行。如需再付，請在此付款，不要使用其他方式。',
-      'ネットワークから外れましたが、まだ承認される可能性があります。支払い直すなら、ほかの方法ではなくここで送金してください。',
+      'The network has dropped it, but may still take it: paid in another way, the bill could be paid twice.',
+      '网络已丢弃此交易，但仍有可能执行：若用其他方式再付，可能会付两次。',
+      '網路已捨棄此交易，但仍有可能執行：若用其他方式再付，可能會付兩次。',
+      'ネットワークから外れましたが、まだ承認される可能性があります。ほかの方法で支払うと、二重払いになることがあります。',
     ],
     replaced: [
       'Another transaction from this address took its place.',
@@ -127,6 +127,12 @@ export const payment = {
     sendSuccess: ['Sent', '已发送', '已傳送', '送信しました'],
     notSent: ['Not sent', '未能发送', '未能傳送', '送信できませんでした'],
     unclear: ['No clear answer', '未收到明确答复', '未收到明確答覆', '明確な応答がありません'],
+    sameLost: [
+      'You made the same payment before, but the network doesn’t have it. Better open that one in the list and send it again: it is taken only once. Make a new one all the same?',
+      '您之前发起过相同的付款，但网络上没有它。建议在列表中打开那笔付款并重新提交：它只会执行一次。仍要新建付款吗？',
+      '您之前發起過相同的付款，但網路上沒有它。建議在清單中開啟那筆付款並重新提交：它只會執行一次。仍要新建付款嗎？',
+      '以前に同じ送金をしましたが、ネットワークにはありません。一覧でその送金を開いて、もう一度送信することをおすすめします。実行されるのは一度だけです。それでも新しく送金しますか？',
+    ],
     samePayment: [
       'A payment of the same amount to the same address still waits for its confirmation. Pay once more?',
       '有一笔金额和地址都相同的付款正在等待确认。要再付一次吗？',
@@ -195,10 +201,10 @@ export const payment = {
       'この送金はすでに完了しています。',
     ],
     tryDuplicateSendTx: [
-      'This payment was sent before and waits for its confirmation. Sending it again can’t pay twice.',
-      '这笔付款已提交，正在等待确认。重新提交不会重复付款。',
-      '這筆付款已提交，正在等待確認。重新提交不會重複付款。',
-      'この送金は送信済みで、承認を待っています。もう一度送信しても、二重に支払われることはありません。',
+      'The network takes this payment only once, however often it is sent. If you have paid the bill in another way since, don’t send it again.',
+      '无论提交多少次，网络只会执行这笔付款一次。如果您之后已用其他方式付款，请勿重新提交。',
+      '無論提交多少次，網路只會執行這筆付款一次。如果您之後已用其他方式付款，請勿重新提交。',
+      '何度送信しても、この送金は一度しか実行されません。その後ほかの方法で支払った場合は、送信しないでください。',
     ],
     sendRemain: ['Send again', '重新提交', '重新提交', 'もう一度送信'],
     conflictNonce: [

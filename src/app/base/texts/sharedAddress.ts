@@ -228,10 +228,10 @@ export const sharedAddress = {
       'このアカウントはリカバリーフレーズだけでは戻せません。共同管理者の共有コード、または（このウォレットに限り）全員のアドレスと署名数が必要です。控えておいてください。',
     ],
     activationNext: [
-      'Compare the addresses with your partners: without them this app can get nothing out. Add it to the wallet, send more than 100 TRX to it, activate it, and share it with them.',
-      '请与共管人核对地址：没有他们，本应用无法转出其中的资产。然后将其添加到钱包，转入 100 TRX 以上并激活，再分享给共管人。',
-      '請與共管人核對地址：沒有他們，本應用程式無法轉出其中的資產。然後將其新增至錢包，轉入 100 TRX 以上並啟用，再分享給共管人。',
-      '共同管理者とアドレスを照合してください。間違っていると、このアカウントから資産を出せなくなります。次にウォレットへ追加し、100 TRX より多く送って有効化してから共有してください。',
+      'Have each partner compare their address with that under TRX, Receive in their own OKUWallet: one of an exchange or another app can’t sign here. Then add it to the wallet, send more than 100 TRX to it, activate it, and share it with them.',
+      '请让每位共管人核对其地址是否与自己 OKUWallet 中 TRX 的收款地址一致：交易所或其他应用的地址无法在此签名。然后将其添加到钱包，转入 100 TRX 以上并激活，再分享给共管人。',
+      '請讓每位共管人核對其地址是否與自己 OKUWallet 中 TRX 的收款地址一致：交易所或其他應用程式的地址無法在此簽名。然後將其新增至錢包，轉入 100 TRX 以上並啟用，再分享給共管人。',
+      '各共同管理者に、自分の OKUWallet の TRX の受け取りアドレスと同じか確認してもらってください。取引所やほかのアプリのアドレスでは署名できません。次にウォレットへ追加し、100 TRX より多く送って有効化してから共有してください。',
     ],
     signExplain: [
       'Money leaves the account only when that many partners have signed. If too many of their keys are lost, this app can’t get it out. But whoever has this wallet’s words and password can take it all with other tools.',

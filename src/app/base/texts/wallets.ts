@@ -28,6 +28,12 @@ export const wallets = {
       '十二個助記詞加一個密碼即可開啟錢包',
       '12 個の単語とパスワードでウォレットを開きます',
     ],
+    noPrivateTab: [
+      'Don’t go on in a private or incognito tab: closing it deletes the wallet from this phone.',
+      '请勿在无痕或隐私标签页中继续：关闭标签页后，钱包会从本机删除。',
+      '請勿在無痕或私密分頁中繼續：關閉分頁後，錢包會從本機刪除。',
+      'シークレットタブやプライベートタブでは続けないでください。閉じると、ウォレットがこの端末から削除されます。',
+    ],
     toHomeScreenFirst: [
       'If you don’t open the wallet for seven days, the browser may delete it from this phone. To keep it, first choose “Add to Home Screen” in the Share menu, and go on there.',
       '如果七天不打开钱包，浏览器可能会把它从本机删除。若要保留，请先在分享菜单中选择“添加到主屏幕”，再从那里打开并继续。',
@@ -276,10 +282,10 @@ export const wallets = {
     showMnemonicPlease: ['Show the words', '显示助记词', '顯示助記詞', '単語を表示'],
     copyMnemonic: ['Copy the words', '复制助记词', '複製助記詞', '単語をコピー'],
     copiedForAMinute: [
-      'Copied. Come back here after pasting: only then can it be cleared',
-      '已复制。粘贴后请回到这里，才能清除剪贴板',
-      '已複製。貼上後請回到這裡，才能清除剪貼簿',
-      'コピーしました。貼り付けたらここに戻ってください。戻るとクリップボードを消去します',
+      'Copied. To clear the clipboard, come back here after a minute',
+      '已复制。一分钟后请回到这里，以清除剪贴板',
+      '已複製。一分鐘後請回到這裡，以清除剪貼簿',
+      'コピーしました。1 分後にここに戻ると、クリップボードを消去します',
     ],
   },
 } as const satisfies Texts

@@ -17,6 +17,6 @@ async function forget(secret: string, copy: number): Promise<void> {
 export async function copySecret(page: Page, secret: string): Promise<void> {
   const copy = ++copies
   AppSetting.setAppSetting({ hasCopiedSecret: true })
-  await page.copy(secret, _t('backupMnemonicPage.copiedForAMinute'), 2500)
+  await page.copy(secret, _t('backupMnemonicPage.copiedForAMinute'), 4000)
   setTimeout(() => void forget(secret, copy), LIFE)
 }

@@ -28,6 +28,10 @@ test('what no server has told yet is no zero, also after a restart', () => {
   const coin = createCoinWithInfo({ Name: 'Bitcoin BTC', Address: '1a', WalletID: 'w' })!
   const shown = () => [balanceText(coin), valueText(coin), totalValueText([coin]), totalOkuText([coin])]
   expect(shown()).toEqual(['–', '–', '–', '0.00'])
+  expect([
+    totalValueText([coin, btc('0')]),
+    totalOkuText([oku('0'), held({ Name: BlockchainDef.COIN_NAME.OKU }, '')]),
+  ]).toEqual(['–', '–'])
   coin.saveToDataBase()
   const again = () => coinFromStore(kindNameOfCoin(coin)!, coin.DBKey!)!
   expect(balanceText(again())).toBe('–')

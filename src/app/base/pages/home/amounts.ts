@@ -33,17 +33,17 @@ const bitcoins = (value: BigNumber) => value.decimalPlaces(8, BigNumber.ROUND_DO
 
 const sum = (amounts: readonly BigNumber.Value[]) => BigNumber.sum(0, ...amounts)
 
-/** Nothing that they could be added to has been told yet. */
-const areUnknown = (coins: readonly BlockChainCoin[]) =>
-  coins.length > 0 && coins.every(({ isBalanceKnown }) => !isBalanceKnown)
+/** Beside a coin that nobody has told of, nothing isn't "none". */
+const isUnknown = (total: BigNumber, coins: readonly BlockChainCoin[]) =>
+  total.isZero() && coins.some(({ isBalanceKnown }) => !isBalanceKnown)
 
 /** What the coins are worth together. */
 const totalValue = (coins: readonly BlockChainCoin[], currency = AppSetting.ShowCoinValue): BigNumber =>
   sum(coins.map((coin) => worth(coin, currency)).filter((value) => value !== NOTHING))
 
 export function totalValueText(coins: readonly BlockChainCoin[], currency = AppSetting.ShowCoinValue): string {
-  if (areUnknown(coins)) return UNKNOWN
   const total = totalValue(coins, currency)
+  if (isUnknown(total, coins)) return UNKNOWN
   if (currency !== 'BTC') return Tools.toFixWithoutZero(total, 4, 2)
   return total.isZero() ? '0.00' : bitcoins(total)
 }
@@ -56,7 +56,7 @@ const isOkuCoin = (coin: BlockChainCoin): boolean =>
 
 export function totalOkuText(coins: readonly BlockChainCoin[]): string {
   const held = coins.filter(isOkuCoin)
-  if (areUnknown(held)) return UNKNOWN
   const total = sum(held.map(({ Balance }) => Balance.defaultUnit))
+  if (isUnknown(total, held)) return UNKNOWN
   return total.toFixed(total.isInteger() ? 2 : 8, BigNumber.ROUND_DOWN)
 }

@@ -377,10 +377,10 @@ export abstract class PaymentPage<
   protected note(transaction: BlockchainTransaction): void {
     const { inputRemark, inputAddress } = this.state
     if (inputRemark) transaction.note = inputRemark
-    // Whoever asked for a payment must not hear of one to somebody else
+    // Whoever asked for a payment must not hear of one to somebody else. A shop's new code takes the place of its old one
     const isPaid = (request: TxInfo | null | undefined) =>
-      !!request?.SendFeedback && Tools.isSameAddress(request.ToAddress, inputAddress || transaction.ToAddress)
-    transaction.SendFeedback = [this.props.txInfo, this.qrCodeTxInfo].find(isPaid)?.SendFeedback ?? null
+      Tools.isSameAddress(request?.ToAddress, inputAddress || transaction.ToAddress)
+    transaction.SendFeedback = [this.qrCodeTxInfo, this.props.txInfo].find(isPaid)?.SendFeedback ?? null
     if (transaction.isUnFinish) transaction.saveToDataBase() // partners may sign after a restart
   }
   /** Hands the payment to whoever signs for its wallet. */

@@ -265,7 +265,7 @@ test.each([
 
 test.each([
   ['from another phone', { Nonce: 1, isLocalSendTx: false }, 'already made'],
-  ['from another phone, in its place', { Nonce: 0, isLocalSendTx: false }, 'can’t pay twice'],
+  ['from another phone, in its place', { Nonce: 0, isLocalSendTx: false }, 'takes this payment only once'],
   ['from this one', { Nonce: 1 }, 'already made'],
 ])('who sends a payment again hears that the same was paid since, %s', async (_, changes, question) => {
   const { page, transaction } = open()
@@ -294,7 +294,7 @@ test.each([
   await vi.waitFor(() => expect(shown().at(-1)).toContain('No clear answer'))
   if (!isHeard) coin.Transactions.push(elsewhere as never)
   page._onSendTransactionButtonClicked()
-  expect(shown().at(-1)).toContain(isHeard ? 'can’t pay twice' : 'already made')
+  expect(shown().at(-1)).toContain(isHeard ? 'takes this payment only once' : 'already made')
 })
 
 test('what another phone has paid is heard of also beside a silent server, where the other one is slow', async () => {

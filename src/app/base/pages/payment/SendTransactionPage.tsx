@@ -62,10 +62,11 @@ const LONGEST_NEWS = 2 * HISTORY_LIMIT + 2000
 /** The earlier payment beside which the user wants this one, which may have to be sent again. */
 const agreed = new WeakMap<BlockchainTransaction, string>()
 
-const questionAbout = ({ isOpen, isLocalSendTx, readsAsPending, Time }: BlockchainTransaction) =>
-  isOpen || (isLocalSendTx && readsAsPending)
-    ? _t('sendTxPage.samePayment')
-    : _t('sendTxPage.paidElsewhere').replace('{}', Tools.formatTimeStamp(Time))
+function questionAbout({ isLost, isOpen, isLocalSendTx, readsAsPending, Time }: BlockchainTransaction): string {
+  if (isLost) return _t('sendTxPage.sameLost')
+  if (isOpen || (isLocalSendTx && readsAsPending)) return _t('sendTxPage.samePayment')
+  return _t('sendTxPage.paidElsewhere').replace('{}', Tools.formatTimeStamp(Time))
+}
 
 /** The last look at a signed payment, and its way to the network. Every payment of every chain ends here. */
 export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State> {
@@ -378,7 +379,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   /** Under "Not sent" he would pay the bill in another way. */
   private sayListed({ ReceiptStatus }: BlockchainTransaction): void {
     const hasFailed = ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
-    if (hasFailed) this._sendTxErrorAlert(_t('sendTxPage.hadFailed'))
+    if (hasFailed) this._sendTxErrorAlert(_t('sendTxPage.hadFailed'), _t('coinPage.txFailed'))
     else this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'), _t('sendTxPage.sendSuccess'))
   }
   private sayNoAnswer(...code: string[]): void {

@@ -8,7 +8,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { awake } from '@nk/blockchain/network/hear'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
-import { Amount, CoinIcon, CoinName, formatAmount, listedName, shortAddress } from '../../ui/figures'
+import { Amount, CoinIcon, CoinName, formatAmount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { NumberInput } from '../../ui/NumberInput'
 import { QRCode } from '../../ui/qr'
@@ -22,6 +22,8 @@ import {
   convertAmount,
   currencies,
   decimalsOf,
+  isShared,
+  nameOf,
   ownerOf,
   priceOf,
   receiptText,
@@ -42,12 +44,6 @@ const PRICE_LIMIT = 10
 /** Milliseconds for which a price holds. */
 const PRICE_AGE = 60_000
 
-/** Several accounts of a wallet and its partners may hold the same coin. */
-const isShared = ({ isMultiKeyGasToken, isMultiKeyTRC20 }: BlockChainCoin) => isMultiKeyGasToken || isMultiKeyTRC20
-function nameOf(coin: BlockChainCoin): string {
-  const name = listedName(coin, coin.ShowSymbol === coin.Symbol ? coin.ShowName : coin.Symbol)
-  return isShared(coin) ? `${name} · ${shortAddress(coin.ShowAddress ?? '')}` : name
-}
 const iconOf = (coin: BlockChainCoin) => (
   <CoinIcon image={coin.ShowIcon} symbol={coin.Symbol} chain={coin.Contract && imageOfChain(coin.BelongToChain)} />
 )

@@ -8,7 +8,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { Address } from '../../ui/Address'
 import { QRCode } from '../../ui/qr'
 import { AddressCaveat } from './AddressCaveat'
-import { ownerOf, receiptCode } from './receipt'
+import { isShared, nameOf, ownerOf, receiptCode } from './receipt'
 import { whyFailed } from '../../ui/whyFailed'
 
 /** Where a coin can be received. */
@@ -26,7 +26,8 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
     return [isOwn && _t('receiptPage.my'), Symbol, _t('receiptPage.address')].filter(Boolean).join(' ')
   }
   override renderPage(): ReactNode {
-    const { ShowIcon, Symbol, addressCaveat, BelongToWallet: wallet } = this.props.token
+    const { token } = this.props
+    const { ShowIcon, Symbol, addressCaveat, BelongToWallet: wallet } = token
     if (!this.address) return <AddressCaveat caveat={addressCaveat} />
     return (
       <>
@@ -34,8 +35,9 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
         <div className="card center">
           <QRCode value={this.generateQRCodeText()} logo={ShowIcon} />
           <Address text={this.address} />
-          {wallet && <small>{ownerOf(wallet)}</small>}
+          {wallet && <small>{isShared(token) ? nameOf(token) : ownerOf(wallet)}</small>}
         </div>
+        {isShared(token) && <p className="card info">{_t('receiptPage.sharedAccount')}</p>}
         <p className="card info">
           {_t('receiptPage.manualMessagePart1')}
           {Symbol.replace('MultiKey', '') /* no payer has heard that name */}

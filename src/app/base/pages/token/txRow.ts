@@ -35,10 +35,11 @@ export function stateOf({ ReceiptStatus, isDropped }: BlockchainTransaction): 'a
  * invite a second one.
  */
 export function whyUnpaid(transaction: BlockchainTransaction): string | null {
-  if (transaction.isDropped) return _t('sendTxPage.dropped')
-  if (!transaction.isExpired) return null
+  if (!transaction.isDropped && !transaction.isExpired) return null
   const isRival = (other: BlockchainTransaction) => other.Hash !== transaction.Hash && other.excludes(transaction)
-  const isReplaced = !transaction.hasDeadline || transaction.Coin?.Transactions.some(isRival)
+  const hasRival = transaction.Coin?.Transactions.some(isRival)
+  if (transaction.isDropped && !hasRival) return _t('sendTxPage.dropped')
+  const isReplaced = !transaction.hasDeadline || hasRival
   return _t(isReplaced ? 'sendTxPage.replaced' : 'sendTxPage.expired')
 }
 

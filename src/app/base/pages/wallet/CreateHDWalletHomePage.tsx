@@ -1,11 +1,11 @@
 import { ChevronRight, KeyRound, Plus, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { isDeletedWhenUnused } from '../../../../platform/storage'
 import type { PlainRoute } from '../../routes'
 import type { TextKey } from '../../texts'
 import { NavBarPage } from '../../ui/BasePage'
 import { CheckBox } from '../../ui/choices'
+import { LossOfTab } from './mnemonicParts'
 import './wallet.css'
 
 interface State {
@@ -36,7 +36,7 @@ export class CreateHDWalletHomePage extends NavBarPage<object, State> {
     const { hadConfirmProtocolDoc } = this.state
     return (
       <>
-        {isDeletedWhenUnused() && <p className="card info">{_t('hdWalletHomePage.toHomeScreenFirst')}</p>}
+        <LossOfTab />
         <div className="card">
           {this.renderWay(
             Plus,

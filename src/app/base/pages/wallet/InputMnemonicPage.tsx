@@ -8,7 +8,7 @@ import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { ToastPosition } from '../../ui/overlay'
-import { type AimProps, isForCard, LanguageChoice, loadAhead, WORDS } from './mnemonicParts'
+import { type AimProps, isForCard, LanguageChoice, loadAhead, LossOfTab, WORDS } from './mnemonicParts'
 import { simplified } from './traditionalSigns'
 import './wallet.css'
 
@@ -84,6 +84,7 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
     const language = this.language ?? this.likeliest
     return (
       <>
+        {this.props.mnemonicStr && <LossOfTab /> /* a scan leads past the page that says it */}
         <p className="card info">{_t('recoverWalletPage.inputBackupMnemonic')}</p>
         <div className="cells">
           {inputMnemonic.length === WORDS && inputMnemonic.map((word, i) => this.renderCell(word, i, language))}

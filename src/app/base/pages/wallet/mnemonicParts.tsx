@@ -2,6 +2,7 @@ import { type Ref, useId } from 'react'
 import { AppConfig, BlockchainDef, _t } from '@core/globals'
 import type { MnemonicLanguage } from '@nk/blockchain/wallet/mnemonic'
 import type { WalletType } from '@nk/blockchain/chain/registry'
+import { isDeletedWhenUnused, isInTab } from '../../../../platform/storage'
 import type { RouteName } from '../../routes'
 import { Radio } from '../../ui/choices'
 import { UIMgr } from '../../ui/navigation'
@@ -25,6 +26,17 @@ export const isForCard = ({ aimWalletType }: AimProps): boolean => aimWalletType
 /** A page that can't be loaded has the app start anew, which forgets the words. */
 export function loadAhead(...pages: readonly RouteName[]): void {
   for (const page of pages) UIMgr.load(page).catch(() => {}) // tried again when it is opened
+}
+
+/** When the browser deletes the wallet that is about to be made. */
+export function LossOfTab() {
+  if (!isInTab()) return null
+  return (
+    <p className="card info">
+      {isDeletedWhenUnused() && `${_t('hdWalletHomePage.toHomeScreenFirst')} `}
+      {_t('hdWalletHomePage.noPrivateTab')}
+    </p>
+  )
 }
 
 /** A browser that translates the page would show other words, which open no wallet, and send these to a server. */
