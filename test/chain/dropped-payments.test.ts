@@ -175,6 +175,7 @@ describe.each([
       expect(next.excludes(payment)).toBe(true)
       faults.clear()
       await send(next)
+      expect(rows()).toEqual(failed)
       await server.mine()
       await spendable()
       await payer().getTransactionList()

@@ -128,10 +128,10 @@ export const payment = {
     notSent: ['Not sent', '未能发送', '未能傳送', '送信できませんでした'],
     unclear: ['No clear answer', '未收到明确答复', '未收到明確答覆', '明確な応答がありません'],
     sameLost: [
-      'You made the same payment before, but the network doesn’t have it. Better open that one in the list and send it again: it is taken only once. Make a new one all the same?',
-      '您之前发起过相同的付款，但网络上没有它。建议在列表中打开那笔付款并重新提交：它只会执行一次。仍要新建付款吗？',
-      '您之前發起過相同的付款，但網路上沒有它。建議在清單中開啟那筆付款並重新提交：它只會執行一次。仍要新建付款嗎？',
-      '以前に同じ送金をしましたが、ネットワークにはありません。一覧でその送金を開いて、もう一度送信することをおすすめします。実行されるのは一度だけです。それでも新しく送金しますか？',
+      'You made the same payment before, and it may still arrive: with a new one you could pay twice. Better open that one in the list and send it again: it is taken only once. Make a new one all the same?',
+      '您之前发起过相同的付款，它仍可能到账：再新建一笔可能会付两次。建议在列表中打开那笔付款并重新提交：它只会执行一次。仍要新建付款吗？',
+      '您之前發起過相同的付款，它仍可能到帳：再新建一筆可能會付兩次。建議在清單中開啟那筆付款並重新提交：它只會執行一次。仍要新建付款嗎？',
+      '以前に同じ送金をしていて、まだ届く可能性があります。新しく送金すると、二重払いになることがあります。一覧でその送金を開いて、もう一度送信することをおすすめします。実行されるのは一度だけです。それでも新しく送金しますか？',
     ],
     samePayment: [
       'A payment of the same amount to the same address still waits for its confirmation. Pay once more?',

@@ -37,9 +37,11 @@ export function stateOf({ ReceiptStatus, isDropped }: BlockchainTransaction): 'a
 export function whyUnpaid(transaction: BlockchainTransaction): string | null {
   if (!transaction.isDropped && !transaction.isExpired) return null
   const isRival = (other: BlockchainTransaction) => other.Hash !== transaction.Hash && other.excludes(transaction)
-  const hasRival = transaction.Coin?.Transactions.some(isRival)
-  if (transaction.isDropped && !hasRival) return _t('sendTxPage.dropped')
-  const isReplaced = !transaction.hasDeadline || hasRival
+  const rivals = transaction.Coin?.Transactions.filter(isRival) ?? []
+  // One that waits itself could still give way
+  const isOver = rivals.some(({ BlockNumber }) => BlockNumber > 0)
+  if (transaction.isDropped && !isOver) return _t('sendTxPage.dropped')
+  const isReplaced = !transaction.hasDeadline || rivals.length > 0
   return _t(isReplaced ? 'sendTxPage.replaced' : 'sendTxPage.expired')
 }
 
