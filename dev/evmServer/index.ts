@@ -19,7 +19,7 @@ import { failure, found } from '../replies.ts'
 import type { Server } from '../servers.ts'
 import { Ledger, type MinedTransaction, type Transfer } from './ledger.ts'
 import { nftIndex } from './nfts.ts'
-import { startNode } from './node.ts'
+import { sendAndMine, startNode } from './node.ts'
 import { operationOf, wires, type Fields, type Wire } from './wires.ts'
 
 export interface Options {
@@ -93,20 +93,13 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
     const { client, bank, write } = await started()
     const address = to as Address
     const value = parseUnits(coin, 18)
-    let left: (() => Promise<Hex>)[] = []
-    if (value > 0n) left.push(() => client.sendTransaction({ account: bank, chain: null, to: address, value }))
+    const sends: (() => Promise<Hex>)[] = []
+    if (value > 0n) sends.push(() => client.sendTransaction({ account: bank, chain: null, to: address, value }))
     for (const { address: contractAddress, decimals } of tokens) {
       const units = parseUnits(token, decimals)
-      if (units > 0n) left.push(() => write(contractAddress, 'transfer', address, units))
+      if (units > 0n) sends.push(() => write(contractAddress, 'transfer', address, units))
     }
-    // Now and then the node takes a transaction, and neither mines nor keeps it
-    while (left.length > 0) {
-      const hashes: Hex[] = []
-      for (const send of left) hashes.push(await send())
-      await client.mine({ blocks: 1 })
-      const receipts = await Promise.all(hashes.map((hash) => client.getTransactionReceipt({ hash }).catch(() => null)))
-      left = left.filter((_, index) => !receipts[index])
-    }
+    await sendAndMine(client, sends)
   }
 
   function welcome(address: string): Promise<void> | undefined {

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { createRequire } from 'node:module'
 import { createInterface } from 'node:readline'
+import type { Hash, TransactionReceipt } from 'viem'
 import { endTogether } from '../endTogether.ts'
 
 const require = createRequire(import.meta.url)
@@ -49,4 +50,19 @@ export async function startNode({ chainId = 1, blockTime = 0, options = [] as st
     return result
   }
   return { url, call, close: () => void node.kill() }
+}
+
+interface Miner {
+  mine(blocks: { blocks: number }): Promise<unknown>
+  getTransactionReceipt(of: { hash: Hash }): Promise<TransactionReceipt>
+}
+/** Sends them and mines a block. Now and then the node takes one and neither mines nor keeps it: that one is sent again. */
+export async function sendAndMine(node: Miner, sends: readonly (() => Promise<Hash>)[]): Promise<void> {
+  for (let left = sends; left.length > 0;) {
+    const hashes: Hash[] = []
+    for (const send of left) hashes.push(await send())
+    await node.mine({ blocks: 1 })
+    const receipts = await Promise.all(hashes.map((hash) => node.getTransactionReceipt({ hash }).catch(() => null)))
+    left = left.filter((_, index) => !receipts[index])
+  }
 }

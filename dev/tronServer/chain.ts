@@ -14,7 +14,7 @@ import { contract } from '../contracts/index.ts'
 import { stableTokenFaucet } from '../contracts/stableToken.ts'
 import { placeMultisigContracts, placeTronAccount } from '../contracts/multisig.ts'
 import { Ledger, type MinedTransaction, type Transfer } from '../evmServer/ledger.ts'
-import { startNode } from '../evmServer/node.ts'
+import { sendAndMine, startNode } from '../evmServer/node.ts'
 import { stableToken } from './stableToken.ts'
 import { readBroadcast, type Broadcast, type Permission } from './broadcast.ts'
 
@@ -312,9 +312,10 @@ export async function startChain(blockTime: number) {
     /** Pays by real transactions and mines them: whole TRX and USDT. */
     async pay(address: string, { coin = '1000', token = '1000' }: { coin?: string; token?: string } = {}) {
       const [sun, units] = [parseUnits(coin, 6), parseUnits(token, 6)]
-      if (sun > 0n) await send(bank, toEvm(address), sun)
-      if (units > 0n) await write(USDT, 'transfer', toEvm(address), units)
-      await client.mine({ blocks: 1 })
+      const sends: (() => Promise<Hex>)[] = []
+      if (sun > 0n) sends.push(() => send(bank, toEvm(address), sun))
+      if (units > 0n) sends.push(() => write(USDT, 'transfer', toEvm(address), units))
+      await sendAndMine(client, sends)
     },
     giveStableToken: (address: string) => stable.give(client, toEvm(address)),
     mine: (blocks: number) => client.mine({ blocks }),

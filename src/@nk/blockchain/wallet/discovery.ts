@@ -104,10 +104,15 @@ export async function findAllAnew(): Promise<void> {
         if (name) StoreMgr[name].delete(StoreMgr[name].list().filter(({ Origin }) => Origin === 'removed'))
 }
 
+/** Whether tokens are looked for there after a refresh. */
+export function isSearched(chain: string): boolean {
+  const search = registered.get(chain)?.findsTokens
+  return !!search && !search.onlyAsked
+}
 /** Looks on all chains at once; calls back for each that has new tokens. */
 export function addUnbindRC20Token(wallet: WalletAccount, callback: (coins: BlockChainCoin[]) => void): void {
-  for (const [chain, { findsTokens }] of registered)
-    if (findsTokens && !findsTokens.onlyAsked)
+  for (const chain of registered.keys())
+    if (isSearched(chain))
       addFound(wallet, chain, callback).catch((error: unknown) => console.log(`findTokens ${chain} error: `, error))
 }
 

@@ -390,9 +390,8 @@ export abstract class NorvikDAduriTransaction<
     const { Network: client, BlockNumber, Hash } = this
     if (!client?.getCurrentBlock) return false
     try {
-      const newest = await ask((callback) => client.getCurrentBlock!(callback))
-      const height = Number(Reflect.get(Object(newest), 'blockNum') ?? newest) // TRON's servers tell the whole block
-      if (!(height >= BlockNumber)) return false
+      const height = await this.newestHeight()
+      if (typeof height !== 'number' || height < BlockNumber) return false
       const hash = Tools.addHexHeader(Hash) // TRON's have none, and nodes know them only with it
       const known = await NorvikDAduriUtil.callRpcMethod<object | null>(client, 'eth_getTransactionByHash', [hash])
       if (Reflect.get(Object(known), 'blockNumber') || this.Network !== client) return false
@@ -400,6 +399,9 @@ export abstract class NorvikDAduriTransaction<
     } catch {
       return false
     }
+  }
+  protected newestHeight(): Promise<unknown> {
+    return ask((callback) => this.Network!.getCurrentBlock!(callback))
   }
   /** What was sent from here waits again. Others' is unconfirmed, and goes after a day. */
   private leaveBlock(): void {

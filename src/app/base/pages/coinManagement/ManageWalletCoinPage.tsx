@@ -3,10 +3,10 @@ import { createRef, Fragment, memo, type ReactNode, useRef } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { pause, reasonOf } from '@core/tools'
-import { registered } from '@nk/blockchain/chain/registry'
 import { isSameToken, mainCoinsOfChain } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import { isSearched } from '@nk/blockchain/wallet/discovery'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { type Hanging, hangingOn, hangingOnCoin } from '@nk/blockchain/wallet/holding'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -274,10 +274,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
   private renderMissing(): ReactNode {
     if (AppSetting.setting.AutoAddUnbindToken) return null
     const chains = new Set(this.wallet.HoldingChainCoin.map(({ BelongToChain }) => BelongToChain))
-    const searched = [...chains].filter((chain) => {
-      const search = registered.get(chain)?.findsTokens
-      return search && !search.onlyAsked
-    })
+    const searched = [...chains].filter(isSearched)
     if (searched.length === 0) return null
     const names = searched.map((chain) => chainTitle(chain)).join(', ')
     const text = _t('manageCoinPage.unlisted').replace('{chains}', names)

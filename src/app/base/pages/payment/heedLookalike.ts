@@ -1,5 +1,5 @@
 import { _t, RedEvave } from '@core/globals'
-import { plainAddress } from '@core/plainAddress'
+import { withoutBlanks } from '@core/plainAddress'
 import { isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
 import { registered, type TxDirection } from '@nk/blockchain/chain/registry'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
@@ -108,7 +108,7 @@ export async function heedReceivers(
     ].toSorted((a, b) => a.Time - b.Time)
   for (const target of targets) {
     // A server that lies may put blanks into an address, and the form leaves them out
-    const isTarget = (address: string) => plainAddress(address).toLowerCase() === target.toLowerCase()
+    const isTarget = (address: string) => withoutBlanks(address).toLowerCase() === target.toLowerCase()
     const own = findPaymentsTo(isTarget)
     if (!own.some(({ isLocalSendTx }) => isLocalSendTx)) {
       const asked = isPartyDenied(coins, isTarget).catch(() => false) // without a line nothing can be paid anyway

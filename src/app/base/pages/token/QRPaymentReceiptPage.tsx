@@ -22,9 +22,8 @@ import {
   convertAmount,
   currencies,
   decimalsOf,
-  isShared,
   nameOf,
-  ownerOf,
+  payeeOf,
   priceOf,
   receiptText,
 } from './receipt'
@@ -118,7 +117,7 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
               <Amount text={BigNumber(inputAmount).toFixed()} unit={token.Symbol} /> // whoever types 1,500 may mean a thousand
             )}
             <small>{_t(`qrPaymentReceiptPage.${Number(inputAmount) > 0 ? 'onlyThisApp' : 'scanToPayment'}`)}</small>
-            <small>{isShared(token) ? nameOf(token) : ownerOf(this.props.wallet)}</small>
+            <small>{payeeOf(token, this.props.wallet)}</small>
           </div>
         )}
       </>

@@ -8,7 +8,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { Address } from '../../ui/Address'
 import { QRCode } from '../../ui/qr'
 import { AddressCaveat } from './AddressCaveat'
-import { isShared, nameOf, ownerOf, receiptCode } from './receipt'
+import { isShared, payeeOf, receiptCode } from './receipt'
 import { whyFailed } from '../../ui/whyFailed'
 
 /** Where a coin can be received. */
@@ -35,7 +35,7 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
         <div className="card center">
           <QRCode value={this.generateQRCodeText()} logo={ShowIcon} />
           <Address text={this.address} />
-          {wallet && <small>{isShared(token) ? nameOf(token) : ownerOf(wallet)}</small>}
+          {wallet && <small>{payeeOf(token, wallet)}</small>}
         </div>
         {isShared(token) && <p className="card info">{_t('receiptPage.sharedAccount')}</p>}
         <p className="card info">

@@ -165,14 +165,7 @@ function HistoryList(props: ListProps) {
           <TokenTxListCell coin={token} transaction={transaction} onSettled={onSettled} />
         </RowBoundary>
       )}
-      header={
-        hasFailed && !isLoading && rows.length > 0 ? (
-          <Outdated />
-        ) : (
-          token.listsNoContracts &&
-          Number(token.Balance.defaultUnit) > 0 && <p className="card quiet">{_t('coinPage.contractsNotListed')}</p>
-        )
-      }
+      header={hasFailed && !isLoading && rows.length > 0 ? <Outdated /> : <Unlisted token={token} />}
       empty={isLoading || !isRead ? <Loading /> : hasFailed ? notLoaded() : <NoTransactions />}
       onHeaderRefresh={() => void refresh()}
       onFooterRefresh={getMoreTransactionList}
@@ -201,6 +194,10 @@ const Outdated = () => (
     {_t('assetHomePage.outdated')}
   </p>
 )
+/** Who was paid by a contract would wait for a row. */
+const Unlisted = ({ token }: Pick<Props, 'token'>) =>
+  token.listsNoContracts &&
+  Number(token.Balance.defaultUnit) > 0 && <p className="card quiet">{_t('coinPage.contractsNotListed')}</p>
 const notLoaded = () => <NotLoadedView title={_t('coinPage.notLoaded')} />
 const NoTransactions = () => (
   <EmptyView icon={ReceiptText} title={_t('coinPage.noTransactions')} text={_t('coinPage.pullDownRefresh')} />

@@ -8,8 +8,8 @@ import type { Receipt } from '@coldwallet/qr/payment'
 import { listedName, shortAddress } from '../../ui/figures'
 import { kindOfWallet } from '../home/walletEntries'
 
-/** Who gets the money. What is paid to a wallet that is only watched is somebody else's. */
-export const ownerOf = (wallet: WalletAccount): string =>
+/** What is paid to a wallet that is only watched is somebody else's. */
+const ownerOf = (wallet: WalletAccount): string =>
   [wallet.Name, wallet.WalletType !== 'HD' && kindOfWallet(wallet)].filter(Boolean).join(' · ')
 
 /** Several accounts of a wallet and its partners may hold the same coin. */
@@ -19,6 +19,10 @@ export function nameOf(coin: BlockChainCoin): string {
   const name = listedName(coin, coin.ShowSymbol === coin.Symbol ? coin.ShowName : coin.Symbol)
   return isShared(coin) ? `${name} · ${shortAddress(coin.ShowAddress ?? '')}` : name
 }
+
+/** Who gets the money. */
+export const payeeOf = (coin: BlockChainCoin, wallet: WalletAccount): string =>
+  isShared(coin) ? nameOf(coin) : ownerOf(wallet)
 
 export const currencies = ['USD', 'CNY', 'JPY'] as const
 /** In what an amount is typed: whole coins, or a currency. */

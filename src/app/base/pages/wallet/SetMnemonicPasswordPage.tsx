@@ -6,7 +6,15 @@ import { TextInputA } from '../../ui/controls'
 import { unsavedPassword } from '../../ui/unsaved'
 import { makeWallet } from './makeWallet'
 import { type Mnemonic, noMnemonic } from './mnemonicParts'
-import { copiedSign, hasInvisible, hasStrayBlank, isPasswordValid, LONGEST, wasPasswordValid } from './passwordRule'
+import {
+  copiedSign,
+  hasInvisible,
+  hasStrayBlank,
+  isOdd,
+  isPasswordValid,
+  LONGEST,
+  wasPasswordValid,
+} from './passwordRule'
 import { WalletNameField } from './WalletNameField'
 
 const creation = {
@@ -54,15 +62,14 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   }
   /** A field that cut a pasted password would make a wallet that its owner can't open. */
   private whyWrong(password: string): string | false {
-    const sign = copiedSign(password)
     if (!this.variant.isImported) {
+      const sign = copiedSign(password)
       if (hasStrayBlank(password)) return _t('createWalletPage.passwordBlank')
       if (hasInvisible(password)) return _t('createWalletPage.passwordInvisible')
       if (sign) return _t('createWalletPage.passwordCopied').replace('{}', sign)
     }
     if (password === '') return false
-    if (this.isPasswordValid(password))
-      return (hasStrayBlank(password) || hasInvisible(password) || !!sign) && _t('createWalletPage.passwordOdd')
+    if (this.isPasswordValid(password)) return isOdd(password) && _t('createWalletPage.passwordOdd')
     return _t(password.length > LONGEST ? 'createWalletPage.passwordTooLong' : 'createWalletPage.passwordRule')
   }
   /** A wrong password says so in its field. */

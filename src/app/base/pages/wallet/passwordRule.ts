@@ -18,8 +18,12 @@ export const hasInvisible = (password: string): boolean =>
 /** Notes and mails turn a typed ' or -- into these. A password field doesn't: typed there, the copied password would be another one. */
 export const copiedSign = (password: string): string | undefined => /[‘’‚‛“”„‟‐‑–—―−]/u.exec(password)?.[0]
 
+/** Its owner can hardly type it again as it is. */
+export const isOdd = (password: string): boolean =>
+  hasStrayBlank(password) || hasInvisible(password) || !!copiedSign(password)
+
 export const isPasswordValid = (password: string, symbols: string): boolean =>
-  isAccepted(password, symbols) && !hasStrayBlank(password) && !hasInvisible(password) && !copiedSign(password)
+  isAccepted(password, symbols) && !isOdd(password)
 
 /**
  * Of a wallet that is there already, also as another keyboard wrote it. Of an accented letter one makes one character and

@@ -170,6 +170,9 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       if (!hasExpired || (await this.isKnownToNode())) return 'possible'
       return (await (await severalServers()).isUnknownToAll(this)) ? 'impossible' : 'possible'
     }
+    protected override async newestHeight(): Promise<number> {
+      return (await ask<TronBlock>((callback) => this.Network!.getCurrentBlock(callback))).blockNum
+    }
     private get signedData(): Transaction['raw_data'] | null {
       return this.RawTxData ? Transaction.decode(hexToBytes(Tools.removeHexHeader(this.RawTxData))).raw_data : null
     }
