@@ -126,6 +126,10 @@ export async function keepStorage(): Promise<void> {
 export const isDeletedWhenUnused = (): boolean =>
   !globalThis.nativePlatform && 'standalone' in navigator && !navigator.standalone
 
+/** On iPhones an app on the home screen has none of what the browser keeps. */
+export const isApartFromBrowser = (): boolean =>
+  !globalThis.nativePlatform && !!Reflect.get(globalThis.navigator ?? {}, 'standalone')
+
 /** A private one loses all that it keeps when it is closed, and pages aren't told which is private. */
 export const isInTab = (): boolean =>
   !globalThis.nativePlatform && !globalThis.matchMedia?.('(display-mode: standalone)').matches

@@ -25,7 +25,10 @@ test('another reader gets the address, and what is asked for, from the codes on 
   await browser.send('Emulation.setAutoDarkModeOverride', { enabled: true })
   expect(await readCode(await code.screenshot())).toBe(address)
 
+  await page.getByText('only over the Ethereum network').waitFor()
+
   await page.getByRole('button', { name: 'Set amount' }).click()
+  await page.getByText('only over the Ethereum network').nth(1).waitFor() // an exchange asks which one
   await page.getByRole('textbox', { name: 'Amount' }).fill('0.25')
   await page.getByText('Only OKUWallet reads a code with an amount').waitFor()
   await openWorld()
@@ -89,6 +92,8 @@ test('money that came while the phone was put away shows when it is taken out ag
   await page.getByText('+7 ETH').waitFor()
   await page.locator('.hero', { hasText: '7.00' }).last().waitFor()
   await page.getByText('What contracts send').waitFor() // who was paid by one would wait for a row
+  await page.getByText('+7 ETH').click()
+  await page.getByText('To send money back, ask the payer').waitFor()
 }, 60_000)
 
 test('a saved picture of any such code fills in a payment, and later confirms its receiver', async () => {

@@ -8,6 +8,12 @@ export const details = {
     block: ['Block', '区块', '區塊', 'ブロック'],
     time: ['Time', '时间', '時間', '日時'],
     from: ['From', '付款方', '付款方', '送金元'],
+    refunds: [
+      'This may be an exchange’s address. To send money back, ask the payer for theirs.',
+      '这可能是交易所的地址。如需退款，请先向付款人索取其收款地址。',
+      '這可能是交易所的地址。如需退款，請先向付款人索取其收款地址。',
+      '取引所のアドレスの場合があります。返金するときは、相手に受け取り用のアドレスを確認してください。',
+    ],
     to: ['To', '收款方', '收款方', '送金先'],
     noAddress: ['No address', '无地址', '無地址', 'アドレスなし'],
     updating: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],

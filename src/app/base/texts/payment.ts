@@ -478,6 +478,12 @@ export const payment = {
       '部分餘額尚待確認。通常需要幾分鐘，手續費較低時可能需要數天。',
       '残高の一部が承認待ちです。通常は数分ですが、手数料が低いと数日かかることがあります。',
     ],
+    slowFee: [
+      'At this fee the payment can take days, and your change waits with it. It can’t be speeded up or taken back.',
+      '按此手续费，付款可能需要数天，找零也会一同等待，且无法加速或撤回。',
+      '按此手續費，付款可能需要數天，找零也會一同等待，且無法加速或撤回。',
+      'この手数料では数日かかることがあり、おつりもその間使えません。早めることも、取り消すこともできません。',
+    ],
     heldByLost: [
       'A payment that the network doesn’t have holds part of your balance, until a day after it was made. If it is still to be paid, open it in the list of {} and send it again.',
       '网络中没有的一笔付款占用了部分余额，付款一天后即会释放。如仍需支付，请在 {} 的记录中打开它并重新发送。',

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t } from '@core/globals'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { untold } from '@nk/blockchain/coin/outgoing'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import type { AssetInfo } from '@function_module/exchange/assets'
 import { tradesOku } from '@function_module/exchange/pairTable'
@@ -40,8 +41,11 @@ export class SendOrderTxPage extends SendTransactionPage<{ onRefused?(): void }>
     super._sendTxErrorAlert(...told)
   }
 
-  override _sendTxSuccessAlert(): void {
-    if (!this.didMount) return this.tellTab()
+  override _sendTxSuccessAlert(transaction: BlockchainTransaction): void {
+    if (!this.didMount) {
+      untold.add(transaction)
+      return this.tellTab()
+    }
     this.finish()
     const success = _t('T2TExchange.exchangeSuccess')
     const [title, message] = this.order?.needManualReclaim

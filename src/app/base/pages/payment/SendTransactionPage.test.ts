@@ -233,6 +233,19 @@ test('the same payment a second time is a question, and cancelling it sends noth
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledTimes(2))
 })
 
+test.each([
+  ['in its place', 7, false],
+  ['beside it', 8, true],
+])('the same payment once more %s, when the network has lost the first, is a question: %#', async (_, Nonce, asks) => {
+  const { page, transaction } = open({ Nonce: 7 })
+  await page._sendCoinTransaction(transaction)
+  vi.spyOn(transaction, 'isLost', 'get').mockReturnValue(true)
+  broadcast.mockClear()
+  open({ Hash: 'other', Nonce }).page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
+  expect(shown()).toEqual(asks ? [expect.stringContaining('you could pay twice')] : [])
+})
+
 const sent = { error: false, message: '', data: 'hash' } as const
 const unclear = { error: true, message: '', data: null, isUncertain: true } as const
 test.each([

@@ -144,6 +144,12 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     const fee = this.expectedFee()
     return fee ? `${formatAmount(fee, this.Token.Symbol)} (${rate})` : rate
   }
+  protected override renderFeeView(): ReactNode {
+    const { selectFeeRate } = this.state // 0 until the network has told its prices
+    const isSlow = selectFeeRate > 0 && selectFeeRate < this.scale.nodes[2]!
+    return this.renderFeeSlider(isSlow && _t('paymentBTCPage.slowFee'))
+  }
+
   // Several targets in one payment
 
   get _showBatchPayButton(): boolean {
@@ -222,7 +228,8 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   private async createTransaction(): Promise<void> {
     try {
       await this.needFeeRate()
-      if (this.expectedFee() === null) return this.showAlert(_t('paymentETHPage.noGas'), _t('paymentBTCPage.noFeeMsg'))
+      if (this.expectedFee() === null)
+        return this.showAlert(_t('paymentETHPage.noGas'), this.whyNotCreated(Error(CANNOT_PAY)))
       const { selectFeeRate, expiryHeight } = this.state
       const created = this.Token.createNewTransaction(this.outputs(), selectFeeRate, Number(expiryHeight))
       this.dispatchByWallet(await this.waitFor(created, { busy: _t('paymentBTCPage.creatingTx') }))

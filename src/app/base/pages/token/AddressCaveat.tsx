@@ -3,6 +3,8 @@ import { _t } from '@core/globals'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { chainTitle } from '../../ui/chainTitle'
+import { isShared } from './receipt'
 import './token.css'
 
 /** Stands wherever an address or key is shown that nobody should pay real money to. */
@@ -13,6 +15,20 @@ export function AddressCaveat({ caveat }: { caveat: BlockChainCoin['addressCavea
       <TriangleAlert />
       {_t(`receiptPage.${caveat}`)}
     </p>
+  )
+}
+
+/** Exchanges offer several networks for one address, and only one of them brings the money here. */
+export function WhatToSend({ coin }: { coin: BlockChainCoin }) {
+  return (
+    <>
+      {isShared(coin) && <p className="card info">{_t('receiptPage.sharedAccount')}</p>}
+      <p className="card info">
+        {_t('receiptPage.manualMessagePart1')}
+        {coin.Symbol.replace('MultiKey', '') /* no payer has heard that name */}
+        {_t('receiptPage.manualMessagePart2').replace('{}', () => chainTitle(coin.BelongToChain))}
+      </p>
+    </>
   )
 }
 

@@ -15,7 +15,7 @@ import { QRCode } from '../../ui/qr'
 import { Sheet } from '../../ui/sheets'
 import { whyFailed } from '../../ui/whyFailed'
 import { amountText } from '../payment/amount'
-import { AddressCaveat } from './AddressCaveat'
+import { AddressCaveat, WhatToSend } from './AddressCaveat'
 import {
   type AmountUnit,
   askPrice,
@@ -120,6 +120,7 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
             <small>{payeeOf(token, this.props.wallet)}</small>
           </div>
         )}
+        {QRCodeText && <WhatToSend coin={token} />}
       </>
     )
   }

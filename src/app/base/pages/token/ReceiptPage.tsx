@@ -7,8 +7,8 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address } from '../../ui/Address'
 import { QRCode } from '../../ui/qr'
-import { AddressCaveat } from './AddressCaveat'
-import { isShared, payeeOf, receiptCode } from './receipt'
+import { AddressCaveat, WhatToSend } from './AddressCaveat'
+import { payeeOf, receiptCode } from './receipt'
 import { whyFailed } from '../../ui/whyFailed'
 
 /** Where a coin can be received. */
@@ -27,7 +27,7 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
   }
   override renderPage(): ReactNode {
     const { token } = this.props
-    const { ShowIcon, Symbol, addressCaveat, BelongToWallet: wallet } = token
+    const { ShowIcon, addressCaveat, BelongToWallet: wallet } = token
     if (!this.address) return <AddressCaveat caveat={addressCaveat} />
     return (
       <>
@@ -37,12 +37,7 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
           <Address text={this.address} />
           {wallet && <small>{payeeOf(token, wallet)}</small>}
         </div>
-        {isShared(token) && <p className="card info">{_t('receiptPage.sharedAccount')}</p>}
-        <p className="card info">
-          {_t('receiptPage.manualMessagePart1')}
-          {Symbol.replace('MultiKey', '') /* no payer has heard that name */}
-          {_t('receiptPage.manualMessagePart2')}
-        </p>
+        <WhatToSend coin={token} />
       </>
     )
   }

@@ -21,6 +21,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { ActionLocker } from '../../ui/ActionLocker'
 import { IconButton } from '../../ui/controls'
+import { chainTitle } from '../../ui/chainTitle'
 import { Amount, CoinIcon, contractOfUnknown, shortAddress } from '../../ui/figures'
 import { painted } from '../../ui/frames'
 import { UIMgr } from '../../ui/navigation'
@@ -207,15 +208,17 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   }
 
   _renderTokenAddressString(): ReactNode {
-    const { ShowAddress } = this.Token
+    const { ShowAddress, BelongToChain } = this.Token
     if (!ShowAddress) return null
+    // Who withdraws from an exchange chooses a network next
+    const copied = `${_t('receiptPage.copyAddressSuccess')} (${chainTitle(BelongToChain)})`
     const short = shortAddress(ShowAddress)
     return (
       <button
         type="button"
         className="chip"
         aria-label={`${short}, ${_t('coinPage.copyAddress')} ${ShowAddress}`}
-        onClick={() => void this.copy(ShowAddress, _t('receiptPage.copyAddressSuccess'))}
+        onClick={() => void this.copy(ShowAddress, copied)}
       >
         {short}
         <Copy />

@@ -112,6 +112,8 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
     const state = isUnconfirmed ? 'pending' : stateOf(transaction)
     const why =
       whyUnpaid(transaction) ?? (isForeignNothing(transaction, ourAddress) ? _t('coinPage.foreignNothing') : null)
+    const isCoinBase = 'isCoinBase' in transaction && transaction.isCoinBase
+    const isPaid = !why && !order && !isCoinBase && transaction.TxDirection(ourAddress) === 'RECEIPT'
     return (
       <PullRefresh onRefresh={() => this._updateTxInfo()} refreshingText={_t('txDetailPage_ETH.updating')}>
         <TokenCaveat coin={transaction.Coin} />
@@ -133,6 +135,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
         {from.length + to.length > 0 && (
           <div className="card">
             {drawParties(_t('txDetailPage_ETH.from'), from)}
+            {isPaid && from.length > 0 && <p>{_t('txDetailPage_ETH.refunds')}</p>}
             {drawParties(_t('txDetailPage_ETH.to'), to)}
           </div>
         )}

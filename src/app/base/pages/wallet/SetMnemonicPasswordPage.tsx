@@ -85,7 +85,7 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   }
 
   override renderPage() {
-    const { texts } = this.variant
+    const { texts, isImported } = this.variant
     const { inputName, inputPassword, inputConfirmPassword } = this.state
     return (
       <>
@@ -113,6 +113,7 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
           onEnterPress={() => this.submit()}
         />
         <p className="card info">{_t(`${texts}.passwordStake`)}</p>
+        {isImported && <p className="card info">{_t('recoverWalletPage.otherApps')}</p>}
       </>
     )
   }

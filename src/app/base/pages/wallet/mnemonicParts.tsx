@@ -1,8 +1,8 @@
 import { type Ref, useId } from 'react'
-import { AppConfig, BlockchainDef, _t } from '@core/globals'
+import { AppConfig, BlockchainDef, _t, RedEvave } from '@core/globals'
 import type { MnemonicLanguage } from '@nk/blockchain/wallet/mnemonic'
 import type { WalletType } from '@nk/blockchain/chain/registry'
-import { isDeletedWhenUnused, isInTab } from '../../../../platform/storage'
+import { isApartFromBrowser, isDeletedWhenUnused, isInTab } from '../../../../platform/storage'
 import type { RouteName } from '../../routes'
 import { Radio } from '../../ui/choices'
 import { UIMgr } from '../../ui/navigation'
@@ -28,15 +28,17 @@ export function loadAhead(...pages: readonly RouteName[]): void {
   for (const page of pages) UIMgr.load(page).catch(() => {}) // tried again when it is opened
 }
 
-/** When the browser deletes the wallet that is about to be made. */
+/** Where the browser may delete the wallet that is about to be made, or has another one. */
 export function LossOfTab() {
-  if (!isInTab()) return null
-  return (
-    <p className="card info">
-      {isDeletedWhenUnused() && `${_t('hdWalletHomePage.toHomeScreenFirst')} `}
-      {_t('hdWalletHomePage.noPrivateTab')}
-    </p>
-  )
+  const hasWallet = RedEvave.WalletMgr.WalletAccounts.length > 0
+  const isLostSoon = isInTab() && isDeletedWhenUnused()
+  const told = [
+    isLostSoon && _t('hdWalletHomePage.toHomeScreenFirst'),
+    isLostSoon && hasWallet && _t('hdWalletHomePage.staysInTab'),
+    isInTab() && _t('hdWalletHomePage.noPrivateTab'),
+    isApartFromBrowser() && !hasWallet && _t('hdWalletHomePage.walletInBrowser'),
+  ].filter(Boolean)
+  return told.length > 0 && <p className="card info">{told.join(' ')}</p>
 }
 
 /** A browser that translates the page would show other words, which open no wallet, and send these to a server. */
