@@ -93,7 +93,7 @@ test('money that came while the phone was put away shows when it is taken out ag
   await page.locator('.hero', { hasText: '7.00' }).last().waitFor()
   await page.getByText('What contracts send').waitFor() // who was paid by one would wait for a row
   await page.getByText('+7 ETH').click()
-  await page.getByText('To send money back, ask the payer').waitFor()
+  await page.getByText('Before you send money back').waitFor()
 }, 60_000)
 
 test('a saved picture of any such code fills in a payment, and later confirms its receiver', async () => {

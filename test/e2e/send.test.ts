@@ -258,9 +258,8 @@ test('a form that stands open keeps up with what its account pays from another p
   const next = page.getByRole('button', { name: 'Next', exact: true })
   await next.click()
   await page.getByText('Part of your balance still waits').waitFor()
-  await page.getByRole('button', { name: 'OK', exact: true }).click()
   await page.getByRole('button', { name: 'Slowest' }).click()
-  await page.getByText('your change waits with it').waitFor()
+  await page.getByText('part of your balance waits with it').waitFor()
   await page.getByRole('button', { name: 'Fast', exact: true }).click()
   await bitcoin.mine()
   // The first tap may go on by itself once the balance is there

@@ -70,7 +70,9 @@ export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction
   const isAsMuch = paysAsMuchAs(payment)
   // One from here that still waits is years old where the phone's clock was wrong
   const isOfNow = ({ Time, isLocalSendTx, isOpen }: BlockchainTransaction) => Time > since || (isLocalSendTx && isOpen)
-  const twins = toldAt(coin, since).filter((one) => one.Hash !== payment.Hash && isOfNow(one) && isAsMuch(one))
+  // Where it takes a lost one's place, only one of the two can arrive
+  const isBeside = (one: BlockchainTransaction) => one.Hash !== payment.Hash && !(one.isLost && payment.excludes(one))
+  const twins = toldAt(coin, since).filter((one) => isBeside(one) && isOfNow(one) && isAsMuch(one))
   const waiting = twins.find(({ isOpen, Time }) => isOpen || Time > payment.Time)
   if (waiting) return waiting
   const shares = sharesIn(payment)

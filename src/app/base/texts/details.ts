@@ -9,7 +9,7 @@ export const details = {
     time: ['Time', '时间', '時間', '日時'],
     from: ['From', '付款方', '付款方', '送金元'],
     refunds: [
-      'This may be an exchange’s address. To send money back, ask the payer for theirs.',
+      'This may be an exchange’s address. Before you send money back, ask the payer for the address to use.',
       '这可能是交易所的地址。如需退款，请先向付款人索取其收款地址。',
       '這可能是交易所的地址。如需退款，請先向付款人索取其收款地址。',
       '取引所のアドレスの場合があります。返金するときは、相手に受け取り用のアドレスを確認してください。',

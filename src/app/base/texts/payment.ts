@@ -479,7 +479,7 @@ export const payment = {
       '残高の一部が承認待ちです。通常は数分ですが、手数料が低いと数日かかることがあります。',
     ],
     slowFee: [
-      'At this fee the payment can take days, and your change waits with it. It can’t be speeded up or taken back.',
+      'At this fee the payment can take days, and part of your balance waits with it. You can’t speed it up or take it back.',
       '按此手续费，付款可能需要数天，找零也会一同等待，且无法加速或撤回。',
       '按此手續費，付款可能需要數天，找零也會一同等待，且無法加速或撤回。',
       'この手数料では数日かかることがあり、おつりもその間使えません。早めることも、取り消すこともできません。',

@@ -194,10 +194,10 @@ export const sharedAddress = {
     activation: ['Activate', '激活', '啟用', '有効化'],
     activationTitle: ['Not enough TRX', 'TRX 余额不足', 'TRX 餘額不足', 'TRX が足りません'],
     activationTip: [
-      'Activating this account costs a fee of 100 TRX, which nobody gets back. Receive more than that first.',
-      '激活此账户会花费 100 TRX 手续费，不会退还。请先转入更多 TRX。',
-      '啟用此帳戶會花費 100 TRX 手續費，不會退還。請先轉入更多 TRX。',
-      'このアカウントの有効化には手数料として 100 TRX がかかり、戻りません。先にそれより多く入金してください。',
+      'Activating this account costs 100 TRX, which aren’t refunded. Receive more than 100 TRX first.',
+      '激活此账户会花费 100 TRX 手续费，不会退还。请先转入 100 TRX 以上。',
+      '啟用此帳戶會花費 100 TRX 手續費，不會退還。請先轉入 100 TRX 以上。',
+      'このアカウントの有効化には手数料として 100 TRX がかかり、戻りません。先に 100 TRX より多く入金してください。',
     ],
     coinType: ['Coin', '币种', '幣種', 'コイン'],
     addressTitle: ['Address ', '地址 ', '地址 ', 'アドレス '],
@@ -228,7 +228,7 @@ export const sharedAddress = {
       'このアカウントはリカバリーフレーズだけでは戻せません。共同管理者の共有コード、または（このウォレットに限り）全員のアドレスと署名数が必要です。控えておいてください。',
     ],
     activationNext: [
-      'Have each partner compare their address with that under TRX, Receive in their own OKUWallet: one of an exchange or another app can’t sign here. Then add it to the wallet, send more than 100 TRX to it, activate it, and share it with them. Activating costs 100 TRX, which nobody gets back. Until then this app can’t move what comes there.',
+      'Have each partner compare their address with that under TRX, Receive in their own OKUWallet: one of an exchange or another app can’t sign here. Then add it to the wallet, send more than 100 TRX to it, activate it, and share it with them. Activating costs 100 TRX, which aren’t refunded. Until then this app can’t move what comes there.',
       '请让每位共管人核对其地址是否与自己 OKUWallet 中 TRX 的收款地址一致：交易所或其他应用的地址无法在此签名。然后将其添加到钱包，转入 100 TRX 以上并激活，再分享给共管人。激活会花费 100 TRX 手续费，不会退还；激活之前，本应用无法转出其中的资产。',
       '請讓每位共管人核對其地址是否與自己 OKUWallet 中 TRX 的收款地址一致：交易所或其他應用程式的地址無法在此簽名。然後將其新增至錢包，轉入 100 TRX 以上並啟用，再分享給共管人。啟用會花費 100 TRX 手續費，不會退還；啟用之前，本應用程式無法轉出其中的資產。',
       '各共同管理者に、自分の OKUWallet の TRX の受け取りアドレスと同じか確認してもらってください。取引所やほかのアプリのアドレスでは署名できません。次にウォレットへ追加し、100 TRX より多く送って有効化してから共有してください。有効化には手数料として 100 TRX がかかり、戻りません。有効化するまで、このアプリでは入金された資産を動かせません。',

@@ -236,7 +236,7 @@ test('the same payment a second time is a question, and cancelling it sends noth
 test.each([
   ['in its place', 7, false],
   ['beside it', 8, true],
-])('the same payment once more %s, when the network has lost the first, is a question: %#', async (_, Nonce, asks) => {
+])('whether the same payment %s is a question when the network has lost the first', async (_, Nonce, asks) => {
   const { page, transaction } = open({ Nonce: 7 })
   await page._sendCoinTransaction(transaction)
   vi.spyOn(transaction, 'isLost', 'get').mockReturnValue(true)

@@ -222,9 +222,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   private checkRepeat(transaction: BlockchainTransaction, isAgreed = false): void {
     const known = this._checkTxDuplicate(transaction)
     const twin = this.twinOf(transaction)
-    // One that takes a lost payment's place can't be paid beside it
-    const isInPlace = !!twin && (!!known || twin.isLost) && transaction.excludes(twin)
-    const isHeard = isInPlace || (!!twin && agreed.get(transaction) === twin.Hash)
+    const isHeard = !!twin && (agreed.get(transaction) === twin.Hash || (!!known && transaction.excludes(twin)))
     const send = () => void this.heedFailed(transaction, !!known)
     const goOn = isAgreed ? send : () => this.checkNews(transaction, true)
     if (known && known.ConfirmBlock > 0) this.sayListed(known)

@@ -19,6 +19,7 @@ import { Amount, CoinIcon, CoinName, formatAmount, shortAddress } from '../../ui
 import { UIMgr } from '../../ui/navigation'
 import { followPayments, refreshCoin } from '../home/refreshCoin'
 import { type AmountRule, leastOutput, plainDigits } from './amount'
+import { LAST_POSITION } from './feeScale'
 import { emptyForm, type FormState, PaymentPage, type PaymentProps } from './PaymentPage'
 import { signByWalletKind } from './signing'
 import { TokenListSelectActionSheet } from './TokenListSelectActionSheet'
@@ -146,7 +147,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   }
   protected override renderFeeView(): ReactNode {
     const { selectFeeRate } = this.state // 0 until the network has told its prices
-    const isSlow = selectFeeRate > 0 && selectFeeRate < this.scale.nodes[2]!
+    const isSlow = selectFeeRate > 0 && selectFeeRate < this.scale.rateAt(LAST_POSITION / 4)
     return this.renderFeeSlider(isSlow && _t('paymentBTCPage.slowFee'))
   }
 
@@ -241,10 +242,9 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     if (![CANNOT_PAY, `BTC ${_t('paymentBTCPage.ValidBalanceInsufficient')}`].includes(reasonOf(error)))
       return `${_t('paymentBTCPage.signFailMsg')}: ${whyFailed(error)}`
     if (this.waitsForBlock.gt(0)) return this.whyHeld()
-    const { isGasToken, GasToken } = this.Token
+    if (this.paysOwnFee) return _t('paymentBTCPage.noFeeMsg')
     // Whoever has USDT alone could send as little as he likes
-    if (!isGasToken) return _t('paymentBTCPage.txfeeNoEnoughInfo').replace('{}', () => GasToken?.Symbol ?? 'BTC')
-    return _t('paymentBTCPage.noFeeMsg')
+    return _t('paymentBTCPage.txfeeNoEnoughInfo').replace('{}', () => this.Token.GasToken?.Symbol ?? 'BTC')
   }
 
   /** Partners sign one after the other. */

@@ -6,7 +6,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { Source } from '@nk/blockchain/model'
 import { openWorld } from '@test/world'
-import { txRoute, txRow } from './txRow'
+import { txRoute, txRow, whyUnpaid } from './txRow'
 
 const [A, B] = ['0x9858effd232b4033e47d90003d41ec34ecaeda94', '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f']
 const STRANGERS = 'The entry itself moved no coins. Strangers can make such ones: don’t copy the address.'
@@ -53,6 +53,17 @@ test.each([
   expect(`${row.tone} ${row.amount} ${row.state}`).toBe(head)
   expect(row.party).toBe(party)
   expect(row.notes ?? []).toEqual(notes)
+})
+
+test('a dropped payment of a token is over once its address has used the same number to pay ETH', () => {
+  const dropped = made({ FromAddress: A, ToAddress: B, Nonce: 7, Hash: '0x1', isLocalSendTx: true })
+  vi.spyOn(dropped, 'isDropped', 'get').mockReturnValue(true)
+  dropped.Coin = createCoinWithInfo({ Contract: 'ERC20', ContractAddress: B, Address: A, WalletID: eth.WalletID })
+  const rival = made({ FromAddress: A, ToAddress: B, Nonce: 7, Hash: '0x2', isLocalSendTx: true, BlockNumber: 9 })
+  expect(whyUnpaid(dropped)).toContain('may still take it')
+  eth.Transactions = [rival]
+  expect(whyUnpaid(dropped)).toContain('took its place')
+  eth.Transactions = []
 })
 
 test.each([

@@ -2,6 +2,7 @@ import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { sentBy } from '@nk/blockchain/coin/refused'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { OrderStatus } from '@function_module/exchange/order'
@@ -37,7 +38,9 @@ export function stateOf({ ReceiptStatus, isDropped }: BlockchainTransaction): 'a
 export function whyUnpaid(transaction: BlockchainTransaction): string | null {
   if (!transaction.isDropped && !transaction.isExpired) return null
   const isRival = (other: BlockchainTransaction) => other.Hash !== transaction.Hash && other.excludes(transaction)
-  const rivals = transaction.Coin?.Transactions.filter(isRival) ?? []
+  const { Coin: coin } = transaction
+  // The coins of an address share its nonces and outputs
+  const rivals = coin ? [...coin.Transactions, ...sentBy(coin)].filter(isRival) : []
   // One that waits itself could still give way
   const isOver = rivals.some(({ BlockNumber }) => BlockNumber > 0)
   if (transaction.isDropped && !isOver) return _t('sendTxPage.dropped')

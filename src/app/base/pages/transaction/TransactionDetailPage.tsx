@@ -113,7 +113,8 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
     const why =
       whyUnpaid(transaction) ?? (isForeignNothing(transaction, ourAddress) ? _t('coinPage.foreignNothing') : null)
     const isCoinBase = 'isCoinBase' in transaction && transaction.isCoinBase
-    const isPaid = !why && !order && !isCoinBase && transaction.TxDirection(ourAddress) === 'RECEIPT'
+    const isGift = !why && !order && !isCoinBase && transaction.TxDirection(ourAddress) === 'RECEIPT'
+    const isPaid = isGift && state === 'accepted' && !transaction.isNFTTransaction
     return (
       <PullRefresh onRefresh={() => this._updateTxInfo()} refreshingText={_t('txDetailPage_ETH.updating')}>
         <TokenCaveat coin={transaction.Coin} />
