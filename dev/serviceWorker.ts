@@ -26,7 +26,10 @@ export function serviceWorker(): PluginOption {
       manifest: false, // stands in `public`
       workbox: {
         globPatterns: ['**/*'],
-        globIgnores: ['**/moneroCore.worker-*'], // 11 MB that only Monero needs, and only while online
+        globIgnores: [
+          '**/moneroCore.worker-*', // 11 MB that only Monero needs, and only while online
+          '_*', // a host's own settings, such as `_headers`: it doesn't serve them, and one missing file stops every update
+        ],
         navigateFallback: null, // services under the app's address have pages of their own
         skipWaiting: false,
         clientsClaim: true, // the very first run, too

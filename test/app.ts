@@ -34,7 +34,7 @@ async function sharedBrowser(): Promise<Browser> {
 export async function openApp({
   servers = {},
   full = false,
-  folder = full ? 'dist-full' : 'dist',
+  folder = full ? 'dist-full' : 'dist-test',
   prepare,
   browser = {},
   hasOwnBrowser = 'args' in browser || 'serviceWorkers' in browser,

@@ -24,7 +24,8 @@ async function build(...options: string[]): Promise<void> {
 export async function buildBoth(): Promise<void> {
   process.env.NODE_ENV = 'production' // else React's development build is bundled
   process.env.VITE_SETTINGS = JSON.stringify({ exchange: { okuTestChain: true } })
-  await Promise.all([build(), build('--mode=full', '--outDir=dist-full')])
+  // What is to be deployed stays in `dist`, with its own settings
+  await Promise.all([build('--outDir=dist-test'), build('--mode=full', '--outDir=dist-full')])
 }
 
 /** Builds the app once for all browser tests. These wait for it in `built.ts`, while others run. */

@@ -116,7 +116,7 @@ const firstScripts = (home: Home) =>
   home.visit(async (page) => {
     await whenOpened(page)
     const paths = new Set(await page.evaluate(scriptsUntilFound))
-    return sum(Array.from(paths, (path) => gzipSync(readFileSync(`dist${path}`)).length / 1000))
+    return sum(Array.from(paths, (path) => gzipSync(readFileSync(`dist-test${path}`)).length / 1000))
   })
 
 /** From a tap on the first of these buttons until its page shows what it is for. */
@@ -251,7 +251,7 @@ const signing = (home: Home) =>
 const scanning = (home: Home) =>
   home.visit(async (page) => {
     await withFloors(page)
-    const reader = readdirSync('dist/assets').find((file) => file.startsWith('qrReader'))
+    const reader = readdirSync('dist-test/assets').find((file) => file.startsWith('qrReader'))
     const data = picture('ethereum:0x9858EfFD232B4033E47d90003D41EC34EcaEda94').toString('base64')
     const pixels = await page.evaluateHandle(bytesOf, data) // each time anew, it would take longer than all readings
     await page.addScriptTag({ url: `/assets/${reader}`, type: 'module' })
@@ -287,7 +287,7 @@ export async function bench(): Promise<boolean> {
     isWithin &&= factor <= limit
   }
   try {
-    const home = await phone.addHome('dist')
+    const home = await phone.addHome('dist-test')
     const full = await phone.addHome('dist-full')
     const creations = await inTurns(async () => ({ full: await creation(full), home: await creation(home) }), 1)
     print('all chains: password → new wallet', creations('full', 'home'), 3)
@@ -302,7 +302,7 @@ export async function bench(): Promise<boolean> {
     await Promise.all([home, full, rich].map((one) => one.visit(fill(one), '', false)))
     const searches = await inTurns(async () => ({ rich: await searching(rich), full: await searching(full) }))
     print('with much: name of a token → found', searches('rich', 'full'), 2)
-    for (const one of [home, rich]) await one.change('dist')
+    for (const one of [home, rich]) await one.change('dist-test')
     await Promise.all([home, full, rich].map((one) => one.keepBuild()))
 
     print('password → signed transaction', (await signing(full))('measured', 'floor'), 1.5)

@@ -25,7 +25,7 @@ export async function openPhone(servers: Servers, referenceCode: string) {
   })
   const closings = [() => context.close()]
 
-  async function addHome(outDir: 'dist' | 'dist-full') {
+  async function addHome(outDir: 'dist-test' | 'dist-full') {
     const screens: Screens = { styles: '', home: '', coin: '' }
     const reference: Plugin = {
       name: 'reference',
@@ -75,7 +75,7 @@ export async function openPhone(servers: Servers, referenceCode: string) {
       visit,
       screens,
       /** Goes on with the other build: both find the same storage. */
-      async change(other: 'dist' | 'dist-full') {
+      async change(other: 'dist-test' | 'dist-full') {
         await server.close()
         server = await serve(other, Number(new URL(url).port))
         await clear('service_workers,cache_storage')

@@ -69,7 +69,7 @@ test('amounts come once the phone has a network, and the app opens without one, 
 test('a new version takes over at the next start, and until then the running one finds its pages', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'deployment-'))
   onTestFinished(() => rm(folder, { recursive: true }))
-  await cp('dist', folder, { recursive: true })
+  await cp('dist-test', folder, { recursive: true })
   const app = await openApp({ folder, browser: { serviceWorkers: 'allow' } })
   await isKept(app)
 
@@ -87,13 +87,13 @@ test('a new version takes over at the next start, and until then the running one
 })
 
 test('a page that came in place of a script, while one version replaced another, is not kept', async () => {
-  const path = `/assets/${(await readdir('dist/assets')).find((name) => /^AgreementPage-.*js$/.test(name))}`
+  const path = `/assets/${(await readdir('dist-test/assets')).find((name) => /^AgreementPage-.*js$/.test(name))}`
   let isReplaced = true
   let wasAsked = false
   const answer: Server = async () => {
     wasAsked = true
     const [file, type] = isReplaced ? ['/index.html', 'text/html'] : [path, 'text/javascript']
-    return new Response(await readFile(`dist${file}`), { headers: { 'content-type': type } })
+    return new Response(await readFile(`dist-test${file}`), { headers: { 'content-type': type } })
   }
   const app = await openApp({ servers: { [path]: answer }, browser: { serviceWorkers: 'allow' } })
   await expect.poll(() => wasAsked, { timeout: 180_000 }).toBe(true)

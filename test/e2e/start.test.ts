@@ -89,7 +89,7 @@ test('the script before the first screen stays below 250 KB compressed', async (
     const early = performance.getEntriesByType('resource').filter(({ startTime }) => startTime <= drawn!.startTime)
     return early.map(({ name }) => new URL(name).pathname).filter((path) => path.endsWith('.js'))
   })
-  const sizes = [...new Set(scripts)].map((path) => gzipSync(readFileSync(`dist${path}`)).length)
+  const sizes = [...new Set(scripts)].map((path) => gzipSync(readFileSync(`dist-test${path}`)).length)
   const size = sizes.reduce((sum, one) => sum + one, 0)
   expect(size).toBeGreaterThan(100_000) // React alone is more than half of that
   expect(size).toBeLessThan(250_000)

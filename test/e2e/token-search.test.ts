@@ -1,10 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import type { Server } from '../../dev/servers.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
 import { utxoServer } from '../../dev/utxoServer/index.ts'
 import { openApp } from '../app'
-import { answer, type App, recoverWallet, signPayment } from '../wallet'
+import { answer, type App, PASSWORD, recoverWallet, signPayment } from '../wallet'
 
 const COFFEE = '0xc0ffee0000000000000000000000000000000001'
 
@@ -98,6 +98,26 @@ test('a token is found, added with the decimals of its contract, and deleted aga
   expect(await decimalsOf(app, 'COFFEE')).toEqual([])
   await evm.close()
   await tron.close()
+})
+
+test('a token that a stranger may have sent is switched on only after a look at its contract', async () => {
+  const evm = evmServer({ faucet: true })
+  onTestFinished(evm.close)
+  const app = await openApp({ full: true, servers: { '/api/eth/v2': evm.handle } })
+  await recoverWallet(app)
+  await app.page.evaluate((ContractAddress) => {
+    const info = { Contract: 'ERC20', ContractAddress, Symbol: 'LINK', Name: 'Chain', Decimal: 9, Origin: 'found' }
+    core.RedEvave.Blockchain.TokenInfoMgr.checkAndAddSupportToken(info)
+  }, COFFEE)
+  await button(app, 'Add a coin').click()
+  const toggle = app.page.getByRole('switch', { name: /^LINK/ })
+  await toggle.click()
+  await answer(app, COFFEE, 'Cancel')
+  expect(await decimalsOf(app, 'LINK')).toEqual([])
+  await toggle.click()
+  await answer(app, 'Anybody can make a token of any name', 'Next')
+  await answer(app, 'password', 'OK', PASSWORD)
+  await expect.poll(() => decimalsOf(app, 'LINK')).toEqual(['ERC20 9'])
 })
 
 test('a BRC-20 token is found, held and sent', async () => {

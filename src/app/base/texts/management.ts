@@ -249,6 +249,12 @@ export const management = {
       '收到的代幣不在這裡（{chains}）？請在「更多」中開啟「{switch}」。',
       '受け取ったトークンがここにありませんか（{chains}）？「その他」で「{switch}」をオンにしてください。',
     ],
+    otherNetwork: [
+      'What came over another network, such as BSC, doesn’t show here, but isn’t lost: import the private key of ETH or TRX into a wallet that has that network. Give the key to nobody.',
+      '通过其他网络（如 BSC）转入的资产不会在此显示，但并未丢失：把 ETH 或 TRX 的私钥导入支持该网络的钱包即可使用。请勿把私钥交给任何人。',
+      '透過其他網路（如 BSC）轉入的資產不會在此顯示，但並未遺失：把 ETH 或 TRX 的私鑰匯入支援該網路的錢包即可使用。請勿把私鑰交給任何人。',
+      'BSC など、ほかのネットワークで届いた資産はここに表示されませんが、失われてはいません。ETH または TRX の秘密鍵を、そのネットワークに対応したウォレットに取り込めば使えます。秘密鍵は誰にも渡さないでください。',
+    ],
     addedByYou: ['Swipe right to delete', '右滑可删除', '右滑可刪除', '右にスワイプで削除'],
     deleteButton: ['Delete', '删除', '刪除', '削除'],
     cancelDelete: ['Keep', '保留', '保留', '残す'],

@@ -1,4 +1,5 @@
 import { Search } from 'lucide-react'
+import { agrees } from '@core/agrees'
 import { createRef, Fragment, memo, type ReactNode, useRef } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppSetting, RedEvave, StoreMgr } from '@core/globals'
@@ -75,7 +76,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
 
   async addCoin(coin: BlockChainCoin): Promise<void> {
     const { wallet, kind } = this
-    if (coin.Contract && !(await this.knowsDecimals(coin))) return
+    if (coin.Contract && !((await this.knowsDecimals(coin)) && (await this.isMeant(coin)))) return
     if (wallet instanceof HDWallet) return void (await this.addDerived(wallet, coin))
     if (coin.isGasToken) {
       if (kind.address === 'typed') this.askForAddress(coin)
@@ -95,6 +96,13 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
       if (coin.Decimal < 0) this.showAlert(_t('manageHDWalletCoinPage.addFail'), whyFailed(error))
     }
     return coin.Decimal >= 0
+  }
+
+  /** A stranger may have sent it, under a name that he liked. One that the user chooses has the price of that name. */
+  private async isMeant(coin: BlockChainCoin): Promise<boolean> {
+    if (!RedEvave.Blockchain.TokenInfoMgr.checkoutLocalTokenInfo(coin)?.Origin) return true
+    const question = `${_t('searchERC20Page.checkContract')} ${coin.ShowContractAddress}`
+    return agrees(coin.ShowSymbol, question, _t('common.nextButton'), _t('common.cancel'))
   }
 
   /** False when the wallet refused it, which the user knows by then. */
@@ -285,6 +293,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
       <>
         <CoinSections wallet={this.wallet} renderItem={(coin, held) => this._renderListItem(coin, held)} />
         {this.renderMissing()}
+        {this.wallet instanceof HDWallet && <div className="card quiet">{_t('manageCoinPage.otherNetwork')}</div>}
         {this.kind.address === 'typed' && (
           <AddressInputPrompt
             ref={this.AddressPrompt}
