@@ -7,6 +7,7 @@ import { fakeCamera } from '../peers/fakeCamera'
 import { readCode } from '../peers/readCode'
 import { PASSWORD, recoverWallet } from '../wallet'
 import { openWorld } from '../world'
+import { topPage } from './locators'
 
 test('another reader gets the address, and what is asked for, from the codes on the screen', async () => {
   const app = await openApp()
@@ -35,6 +36,15 @@ test('another reader gets the address, and what is asked for, from the codes on 
   const read = async () => QRScanMgr.PaymentQRManager.decodeQRString(await readCode(await code.screenshot()))
   const tx = { BelongToChain: 'Ethereum', ToAddress: address, Amount: '250000000000000000' }
   await expect.poll(read).toEqual({ function: 'tx', tx })
+
+  // The wallet's own code stays that of the coin chosen there
+  for (const _ of ['code', 'address', 'coin']) await page.getByRole('button', { name: 'Back', exact: true }).click()
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('button', { name: 'Receive code' }).click()
+  await topPage(page)
+    .getByRole('button', { name: /^ZUL-OKU/ })
+    .first()
+    .waitFor()
 })
 
 test('an amount can be corrected in its middle, and typed by a Japanese keyboard', async () => {

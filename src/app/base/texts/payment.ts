@@ -77,6 +77,12 @@ export const payment = {
       '網路已捨棄此交易，但仍有可能執行：若用其他方式再付，可能會付兩次。',
       'ネットワークから外れましたが、まだ承認される可能性があります。ほかの方法で支払うと、二重払いになることがあります。',
     ],
+    mayArrive: [
+      'It can still arrive, even after days: paid in another way, the bill could be paid twice.',
+      '它仍可能到账，甚至在数天之后：若用其他方式再付，可能会付两次。',
+      '它仍可能到帳，甚至在數天之後：若用其他方式再付，可能會付兩次。',
+      '数日後でも届く可能性があります。ほかの方法で支払うと、二重払いになることがあります。',
+    ],
     replaced: [
       'Another transaction from this address took its place.',
       '已被该地址的另一笔交易取代。',

@@ -114,6 +114,12 @@ export const wallets = {
     setWallet: ['New wallet', '新钱包', '新錢包', '新しいウォレット'],
     defaultWalletNamePre: ['My ', '我的 ', '我的 ', 'マイ '],
     ...passwordForm,
+    passwordConfirmInputTips: [
+      'Once more, from your paper',
+      '看着抄下的密码再输入一次',
+      '看著抄下的密碼再輸入一次',
+      '書き留めたものを見て、もう一度',
+    ],
     passwordInputTips: ['10 characters or more', '至少 10 个字符', '至少 10 個字元', '10 文字以上'],
     passwordRule: [
       'At least 10 characters, with capitals, small letters and digits',
@@ -205,7 +211,7 @@ export const wallets = {
       'このウォレットのパスワード',
     ],
     passwordStake: [
-      'If this isn’t the password that the wallet was made with, the same words open another, empty wallet. Nobody can reset it: keep it with care.',
+      'If this isn’t the password that the wallet was made with, the same words open another, empty wallet. Nobody can reset the password: keep it with care.',
       '如果密码与创建钱包时不同，同样的助记词打开的是另一个空钱包。没有人能重置密码，请妥善保管。',
       '如果密碼與建立錢包時不同，同樣的助記詞開啟的是另一個空錢包。沒有人能重設密碼，請妥善保管。',
       '作成時と違うパスワードでは、同じ単語でも別の空のウォレットが開きます。パスワードは誰も再設定できません。大切に保管してください。',

@@ -4,7 +4,7 @@ import { createRef, Fragment, memo, type ReactNode, useRef } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { pause, reasonOf } from '@core/tools'
-import { isSameToken, mainCoinsOfChain } from '@nk/blockchain/chain/supportedCoins'
+import { isSameToken, mainCoinsOfChain, tokenOfBuild } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import { isSearched } from '@nk/blockchain/wallet/discovery'
@@ -100,7 +100,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
 
   /** A stranger may have sent it, under a name that he liked. One that the user chooses has the price of that name. */
   private async isMeant(coin: BlockChainCoin): Promise<boolean> {
-    if (!RedEvave.Blockchain.TokenInfoMgr.checkoutLocalTokenInfo(coin)?.Origin) return true
+    if (tokenOfBuild(coin) || !RedEvave.Blockchain.TokenInfoMgr.checkoutLocalTokenInfo(coin)?.Origin) return true
     const question = `${_t('searchERC20Page.checkContract')} ${coin.ShowContractAddress}`
     return agrees(coin.ShowSymbol, question, _t('common.nextButton'), _t('common.cancel'))
   }

@@ -146,8 +146,9 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     return fee ? `${formatAmount(fee, this.Token.Symbol)} (${rate})` : rate
   }
   protected override renderFeeView(): ReactNode {
-    const { selectFeeRate } = this.state // 0 until the network has told its prices
-    const isSlow = selectFeeRate > 0 && selectFeeRate < this.scale.rateAt(LAST_POSITION / 4)
+    const { selectFeeRate, feeRateSliderSelected } = this.state
+    // Nobody bids less than the others where all prices are the same
+    const isSlow = feeRateSliderSelected < LAST_POSITION / 4 && selectFeeRate < this.scale.nodes[2]!
     return this.renderFeeSlider(isSlow && _t('paymentBTCPage.slowFee'))
   }
 

@@ -47,14 +47,20 @@ const iconOf = (coin: BlockChainCoin) => (
   <CoinIcon image={coin.ShowIcon} symbol={coin.Symbol} chain={coin.Contract && imageOfChain(coin.BelongToChain)} />
 )
 
+interface Props {
+  wallet: WalletAccount
+  /** Else the one that was last chosen here: a shared account's code would go on asking for the user's own money. */
+  token?: BlockChainCoin
+}
+
 /** A code that asks for an amount of one of the wallet's coins. */
-export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, State> {
+export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
   override state: State = { token: null, QRCodeText: '', inputAmount: '', currency: 'coin', price: 0 }
   private pricedAt = 0
 
   override componentDidMount(): void {
     super.componentDidMount()
-    const token = this.props.wallet?.LastQRPaymentToken
+    const token = this.props.token ?? this.props.wallet?.LastQRPaymentToken
     if (token) this.setState({ token, QRCodeText: receiptText('0', token) }, () => void this.checkDecimals(token))
     else if (this.props.wallet) this.runDelay(() => UIMgr.pop(), 500)
     this.keepPrice()

@@ -92,8 +92,6 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
   private askForAmount(): void {
     const { token } = this.props
     const wallet = token.BelongToWallet
-    if (!wallet) return
-    wallet.LastQRPaymentToken = token // that page begins with it
-    this.pushPage('QRPaymentReceiptPage', { wallet })
+    if (wallet) this.pushPage('QRPaymentReceiptPage', { wallet, token })
   }
 }

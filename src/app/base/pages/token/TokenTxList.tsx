@@ -1,9 +1,8 @@
 import { ReceiptText } from 'lucide-react'
 import { useEffect, useImperativeHandle, useRef, useState, type Ref } from 'react'
 import { APP_EVENT, type AppEvent } from '@core/events'
-import { _t, RedEvave, StoreMgr } from '@core/globals'
+import { _t, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
-import { NotReadYet } from '@store/recordManager'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { SOON, useAppEvent, useDelay } from '../../ui/BasePage'
@@ -12,7 +11,7 @@ import { RefreshListView, type RefreshList } from '../../ui/RefreshListView'
 import { RowBoundary } from '../../ui/RowBoundary'
 import { useListLoad } from '../../ui/useListLoad'
 import { TokenTxListCell } from './TokenTxListCell'
-import { stateOf } from './txRow'
+import { asFarAsRead, stateOf } from './txRow'
 import { Spinner } from '../../ui/Spinner'
 
 const LIMIT = 30_000
@@ -36,16 +35,6 @@ interface Props {
 }
 
 const newest = (token: BlockChainCoin) => token.newestTransactions(FIRST_ROWS)
-
-/** A long history comes after the first screen, and one that the disk doesn't give only from the network. */
-export function asFarAsRead(rows: () => readonly BlockchainTransaction[]): readonly BlockchainTransaction[] {
-  try {
-    return rows()
-  } catch (error) {
-    if (error instanceof NotReadYet) return []
-    throw error
-  }
-}
 
 /** The history of a coin. It starts no load by itself. */
 export function TokenTxList(props: Props) {
@@ -166,7 +155,7 @@ function HistoryList(props: ListProps) {
         </RowBoundary>
       )}
       header={hasFailed && !isLoading && rows.length > 0 ? <Outdated /> : <Unlisted token={token} />}
-      empty={isLoading || !isRead ? <Loading /> : hasFailed ? notLoaded() : <NoTransactions />}
+      empty={isLoading || !isRead ? <Loading /> : hasFailed ? notLoaded() : <NoTransactions token={token} />}
       onHeaderRefresh={() => void refresh()}
       onFooterRefresh={getMoreTransactionList}
       onNearEnd={readOlder}
@@ -199,6 +188,11 @@ const Unlisted = ({ token }: Pick<Props, 'token'>) =>
   token.listsNoContracts &&
   Number(token.Balance.defaultUnit) > 0 && <p className="card quiet">{_t('coinPage.contractsNotListed')}</p>
 const notLoaded = () => <NotLoadedView title={_t('coinPage.notLoaded')} />
-const NoTransactions = () => (
-  <EmptyView icon={ReceiptText} title={_t('coinPage.noTransactions')} text={_t('coinPage.pullDownRefresh')} />
+/** Who has chosen another network at an exchange looks for his money here. */
+const NoTransactions = ({ token: { BelongToChain, BelongToWallet } }: Pick<Props, 'token'>) => (
+  <EmptyView icon={ReceiptText} title={_t('coinPage.noTransactions')} text={_t('coinPage.pullDownRefresh')}>
+    {BelongToWallet?.WalletType === 'HD' && BelongToChain === BlockchainDef.CHAIN_NAME.Ethereum && (
+      <p className="card quiet">{_t('manageCoinPage.otherNetwork')}</p>
+    )}
+  </EmptyView>
 )

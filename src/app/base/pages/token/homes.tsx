@@ -15,7 +15,8 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { UIMgr } from '../../ui/navigation'
 import { alertFailedRefresh } from '../home/refreshCoin'
 import { type MenuRow, TokenHomePagePro } from './TokenHomePagePro'
-import { asFarAsRead, UnfinishedTxList } from './TokenTxList'
+import { UnfinishedTxList } from './TokenTxList'
+import { asFarAsRead } from './txRow'
 import './token.css'
 
 /** Accounts of several keys list what still waits for signatures beside their history. */

@@ -1,5 +1,6 @@
 import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
+import { NotReadYet } from '@store/recordManager'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { sentBy } from '@nk/blockchain/coin/refused'
@@ -8,6 +9,16 @@ import type { T2TDexOrderBase } from '@function_module/exchange'
 import { OrderStatus } from '@function_module/exchange/order'
 import type { Destination, Params, RouteName } from '../../routes'
 import { formatAmount, shortAddress } from '../../ui/figures'
+
+/** A long history comes after the first screen, and one that the disk doesn't give only from the network. */
+export function asFarAsRead(rows: () => readonly BlockchainTransaction[]): readonly BlockchainTransaction[] {
+  try {
+    return rows()
+  } catch (error) {
+    if (error instanceof NotReadYet) return []
+    throw error
+  }
+}
 
 /** What a row of a history says. */
 export interface TxRow {
@@ -40,7 +51,7 @@ export function whyUnpaid(transaction: BlockchainTransaction): string | null {
   const isRival = (other: BlockchainTransaction) => other.Hash !== transaction.Hash && other.excludes(transaction)
   const { Coin: coin } = transaction
   // The coins of an address share its nonces and outputs
-  const rivals = coin ? [...coin.Transactions, ...sentBy(coin)].filter(isRival) : []
+  const rivals = coin ? [...coin.Transactions, ...asFarAsRead(() => sentBy(coin))].filter(isRival) : []
   // One that waits itself could still give way
   const isOver = rivals.some(({ BlockNumber }) => BlockNumber > 0)
   if (transaction.isDropped && !isOver) return _t('sendTxPage.dropped')

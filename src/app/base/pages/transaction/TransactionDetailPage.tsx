@@ -23,6 +23,8 @@ interface Props {
 }
 
 const LIMIT = 15_000
+/** Whoever still waits may think of paying in another way. */
+const LATE = 3_600_000
 const directions = {
   SEND: 'txDetailPage_ETH.sent',
   RECEIPT: 'txDetailPage_ETH.received',
@@ -110,11 +112,14 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
     const mainRows = rows.filter(({ isMain }) => isMain)
     const isUnconfirmed = transaction.isPoolTx || transaction.isLost
     const state = isUnconfirmed ? 'pending' : stateOf(transaction)
+    const isLate = transaction.isWaiting && !transaction.hasDeadline && Date.now() - transaction.Time > LATE
     const why =
-      whyUnpaid(transaction) ?? (isForeignNothing(transaction, ourAddress) ? _t('coinPage.foreignNothing') : null)
+      whyUnpaid(transaction) ??
+      (isForeignNothing(transaction, ourAddress) ? _t('coinPage.foreignNothing') : null) ??
+      (isLate ? _t('sendTxPage.mayArrive') : null)
     const isCoinBase = 'isCoinBase' in transaction && transaction.isCoinBase
     const isGift = !why && !order && !isCoinBase && transaction.TxDirection(ourAddress) === 'RECEIPT'
-    const isPaid = isGift && state === 'accepted' && !transaction.isNFTTransaction
+    const isPaid = isGift && state !== 'failed' && !transaction.isNFTTransaction
     return (
       <PullRefresh onRefresh={() => this._updateTxInfo()} refreshingText={_t('txDetailPage_ETH.updating')}>
         <TokenCaveat coin={transaction.Coin} />
