@@ -317,10 +317,10 @@ export const management = {
       '履歴とメモも一緒に外れます。トークンはいつでもまた追加できます。',
     ],
     willUnbindCoinMultiSigBTC: [
-      'To get this multisig address back, you need the public keys of all its partners.',
-      '若要恢复此多签地址，需要所有共管人的公钥。',
-      '若要恢復此多簽地址，需要所有共管人的公鑰。',
-      'このマルチシグアドレスを戻すには、共同管理者全員の公開鍵が必要です。',
+      'To get this multisig address back, you need the public keys of all its partners and the number of signatures.',
+      '若要恢复此多签地址，需要所有共管人的公钥和签名数。',
+      '若要恢復此多簽地址，需要所有共管人的公鑰和簽名數。',
+      'このマルチシグアドレスを戻すには、共同管理者全員の公開鍵と署名数が必要です。',
     ],
   },
   manageOBWalletCoinPage: {

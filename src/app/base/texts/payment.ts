@@ -77,6 +77,12 @@ export const payment = {
       '網路已捨棄此交易，但仍有可能執行：若用其他方式再付，可能會付兩次。',
       'ネットワークから外れましたが、まだ承認される可能性があります。ほかの方法で支払うと、二重払いになることがあります。',
     ],
+    notListed: [
+      'No server lists it. If it is still to be paid, open it and send it again: it is taken only once.',
+      '没有服务器列出此付款。如仍需支付，请打开它并重新提交：它只会执行一次。',
+      '沒有伺服器列出此付款。如仍需支付，請開啟它並重新提交：它只會執行一次。',
+      'どのサーバーにも見つかりません。まだ支払う必要があれば、開いてもう一度送信してください。実行されるのは一度だけです。',
+    ],
     mayArrive: [
       'It can still arrive, even after days: paid in another way, the bill could be paid twice.',
       '它仍可能到账，甚至在数天之后：若用其他方式再付，可能会付两次。',
@@ -514,10 +520,10 @@ export const payment = {
     freeNetRemaining: ['Free bandwidth', '免费带宽', '免費頻寬', '無料の帯域幅'],
     estimateFee: ['Estimated fee', '预计手续费', '預計手續費', '手数料の見込み'],
     activeAccountTips: [
-      'The first payment to a new address also activates it, which costs about 1 TRX more.',
-      '首次向新地址付款会同时激活该地址，需额外支付约 1 TRX。',
-      '首次向新地址付款會同時啟用該地址，需額外支付約 1 TRX。',
-      '新しいアドレスへの最初の送金では有効化も行われ、約 1 TRX が追加でかかります。',
+      'The first payment of TRX to a new address also activates it. That costs about 1 TRX.',
+      '首次向新地址转入 TRX 会同时激活该地址，费用约 1 TRX。',
+      '首次向新地址轉入 TRX 會同時啟用該地址，費用約 1 TRX。',
+      '新しいアドレスに初めて TRX を送ると有効化も行われ、約 1 TRX かかります。',
     ],
   },
   paymentTRXPage: {

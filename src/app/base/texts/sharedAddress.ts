@@ -66,10 +66,10 @@ export const sharedAddress = {
       'リカバリーフレーズだけでは戻せません。新しい端末では、共同管理者の共有コードをもう一度読み取ってください。',
     ],
     keepShareCode: [
-      'Your backup words alone don’t bring this address back: that takes all partners’ public keys. Share it with them before anybody pays to it.',
-      '仅凭助记词无法恢复此地址，还需要所有共管人的公钥。收款前请先分享给他们。',
-      '僅憑助記詞無法恢復此地址，還需要所有共管人的公鑰。收款前請先分享給他們。',
-      'このアドレスはリカバリーフレーズだけでは戻せず、共同管理者全員の公開鍵が必要です。入金の前に共有してください。',
+      'Your backup words alone don’t bring this address back: that takes all partners’ public keys and the number of signatures. Share it with them before anybody pays to it.',
+      '仅凭助记词无法恢复此地址，还需要所有共管人的公钥和签名数。收款前请先分享给他们。',
+      '僅憑助記詞無法恢復此地址，還需要所有共管人的公鑰和簽名數。收款前請先分享給他們。',
+      'このアドレスはリカバリーフレーズだけでは戻せず、共同管理者全員の公開鍵と署名数が必要です。入金の前に共有してください。',
     ],
     confirmCreateButton: ['Add to the wallet', '添加到钱包', '新增至錢包', 'ウォレットに追加'],
     createAddressErr: [
@@ -195,8 +195,8 @@ export const sharedAddress = {
     activationTitle: ['Not enough TRX', 'TRX 余额不足', 'TRX 餘額不足', 'TRX が足りません'],
     activationTip: [
       'Activating this account costs 100 TRX, which aren’t refunded. Receive more than 100 TRX first.',
-      '激活此账户会花费 100 TRX 手续费，不会退还。请先转入 100 TRX 以上。',
-      '啟用此帳戶會花費 100 TRX 手續費，不會退還。請先轉入 100 TRX 以上。',
+      '激活此账户会花费 100 TRX 手续费，不会退还。请先转入超过 100 TRX。',
+      '啟用此帳戶會花費 100 TRX 手續費，不會退還。請先轉入超過 100 TRX。',
       'このアカウントの有効化には手数料として 100 TRX がかかり、戻りません。先に 100 TRX より多く入金してください。',
     ],
     coinType: ['Coin', '币种', '幣種', 'コイン'],

@@ -194,10 +194,10 @@ export const wallets = {
       '単語の組み合わせが正しくありません',
     ],
     invalidMnemonicMsg: [
-      'Compare every word and the order with your paper.',
-      '请逐词核对拼写和顺序。',
-      '請逐詞核對拼寫和順序。',
-      'つづりと順番を紙と見比べてください。',
+      'Compare every word and the order with your paper. Words in columns are read downwards.',
+      '请逐词核对拼写和顺序。分列抄写的词应从上往下读。',
+      '請逐詞核對拼寫和順序。分欄抄寫的詞應從上往下讀。',
+      'つづりと順番を紙と見比べてください。列に分けて書いた単語は、上から下へ読みます。',
     ],
     cancelToCheck: ['Check them', '去核对', '去核對', '見直す'],
 
@@ -211,10 +211,10 @@ export const wallets = {
       'このウォレットのパスワード',
     ],
     passwordStake: [
-      'If this isn’t the password that the wallet was made with, the same words open another, empty wallet. Nobody can reset the password: keep it with care.',
-      '如果密码与创建钱包时不同，同样的助记词打开的是另一个空钱包。没有人能重置密码，请妥善保管。',
-      '如果密碼與建立錢包時不同，同樣的助記詞開啟的是另一個空錢包。沒有人能重設密碼，請妥善保管。',
-      '作成時と違うパスワードでは、同じ単語でも別の空のウォレットが開きます。パスワードは誰も再設定できません。大切に保管してください。',
+      'If the password, a word or the order isn’t what the wallet was made with, another, empty wallet opens. Nobody can reset the password: keep it with care.',
+      '密码、助记词或其顺序只要有一处与创建钱包时不同，打开的就是另一个空钱包。没有人能重置密码，请妥善保管。',
+      '密碼、助記詞或其順序只要有一處與建立錢包時不同，開啟的就是另一個空錢包。沒有人能重設密碼，請妥善保管。',
+      'パスワード、単語、順番のどれか 1 つでも作成時と違うと、別の空のウォレットが開きます。パスワードは誰も再設定できません。大切に保管してください。',
     ],
     otherApps: [
       'Words of another wallet app? It’s safer to create a new wallet, and to send the coins to it from that app. Here the words need their passphrase (not the password that unlocks the app), and most Bitcoin doesn’t show.',

@@ -200,6 +200,16 @@ test.each([
   expect(coin.Transactions.some((sent) => sent === transaction)).toBe(isKept)
 })
 
+test('a payment that was out before is not called unsent when it is refused now', async () => {
+  const { page, transaction } = open()
+  await page._sendCoinTransaction(transaction)
+  vi.spyOn(transaction, 'isDropped', 'get').mockReturnValue(true)
+  broadcast.mockImplementation((answer) => answer({ error: true, message: 'no', data: 'min fee not met' }))
+  page._tryToSendTransaction(transaction)
+  await vi.waitFor(() => expect(shown()).toHaveLength(1))
+  expect(shown()).toEqual([expect.stringMatching(/^Please check: .*may still take it.*min fee not met/)])
+})
+
 test('a burn that was mined although its answer was lost is not called unsent', async () => {
   const sendOrder = vi.fn((answer: (reply: object) => void) => answer({ error: sendOrder.mock.calls.length > 1 }))
   let chainNonce = 7

@@ -304,7 +304,11 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
           untold.delete(transaction)
           this._sendTxSuccessAlert(transaction)
         } else if (isUncertain) this.sayUnclear(transaction, message)
-        else this._sendTxErrorAlert(showData && data ? withReason(message, data) : message)
+        else {
+          // One that was out before may still arrive: under "Not sent" he would pay the bill in another way
+          const [text, title] = transaction.isDropped ? [_t('sendTxPage.dropped'), _t('sendTxPage.warning')] : [message]
+          this._sendTxErrorAlert(showData && data ? withReason(text, data) : text, title)
+        }
       })
     // A payment goes out, and joins the history, only after its order is registered
     const order = transaction.T2TExchangeOrder

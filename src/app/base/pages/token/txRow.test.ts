@@ -82,7 +82,7 @@ test('a payment that the network doesn’t have isn’t told as one that is on i
   const payment = made({ FromAddress: A, ToAddress: B, ReceiptStatus: 0 })
   expect(txRow(eth, payment).state).toBe('pending')
   vi.spyOn(payment, 'isLost', 'get').mockReturnValue(true)
-  expect(txRow(eth, payment).state).toBe('unconfirmed')
+  expect(txRow(eth, payment)).toMatchObject({ state: 'unconfirmed', notes: [expect.stringContaining('send it again')] })
 })
 
 test('what moved no TRX is no payment to oneself', () => {

@@ -48,8 +48,10 @@ export function stateOf({ ReceiptStatus, isDropped }: BlockchainTransaction): 'a
  */
 export function whyUnpaid(transaction: BlockchainTransaction): string | null {
   if (!transaction.isDropped && !transaction.isExpired) return null
-  const isRival = (other: BlockchainTransaction) => other.Hash !== transaction.Hash && other.excludes(transaction)
   const { Coin: coin } = transaction
+  // A stranger's entry in the user's name has the stranger's number
+  const isRival = (other: BlockchainTransaction) =>
+    other.Hash !== transaction.Hash && other.excludes(transaction) && !isForeignNothing(other, coin?.Address)
   // The coins of an address share its nonces and outputs
   const rivals = coin ? [...coin.Transactions, ...asFarAsRead(() => sentBy(coin))].filter(isRival) : []
   // One that waits itself could still give way
@@ -133,7 +135,8 @@ export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, 
   const why = whyUnpaid(transaction)
   if (why) return { ...row, notes: [why] }
   if (order) return { ...row, ...exchangeRow(tone, order) }
-  if (transaction.isPoolTx || transaction.isLost) return { tone, amount, state: 'unconfirmed' }
+  if (transaction.isLost) return { tone, amount, state: 'unconfirmed', notes: [_t('sendTxPage.notListed')] }
+  if (transaction.isPoolTx) return { tone, amount, state: 'unconfirmed' }
   if (isForeignNothing(transaction, coin.Address)) return { ...row, notes: [_t('coinPage.foreignNothing')] }
   const notes = tone === 'receipt' ? [] : feeNotes(transaction, amount)
   return { ...row, notes: isCrossChain(transaction) ? [...notes, _t('manageTxListPage.bnbCrossChain')] : notes }

@@ -116,6 +116,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
     const why =
       whyUnpaid(transaction) ??
       (isForeignNothing(transaction, ourAddress) ? _t('coinPage.foreignNothing') : null) ??
+      (transaction.isLost ? _t('sendTxPage.notListed') : null) ??
       (isLate ? _t('sendTxPage.mayArrive') : null)
     const isCoinBase = 'isCoinBase' in transaction && transaction.isCoinBase
     const isGift = !why && !order && !isCoinBase && transaction.TxDirection(ourAddress) === 'RECEIPT'
