@@ -46,9 +46,9 @@ const gives = (one: Partial<Intended>, { OwnerAddress, Satoshis }: Crystal): boo
   sharesIn(one).some((share) => share.Satoshis === Satoshis && Tools.isSameAddress(share.OwnerAddress, OwnerAddress))
 
 /** Tells which payments have given, or may still give, the same receiver the same from the same address. */
-export function paysAsMuchAs(next: Intended): (one: BlockchainTransaction) => boolean {
+export function paysAsMuchAs(next: Intended, isRough = next.isOfPartner): (one: BlockchainTransaction) => boolean {
   const amount = next.AmountString().minimumUnit
-  const isAsMuch = (earlier: string) => (next.isOfPartner ? isAboutAsMuch(earlier, amount) : earlier === amount)
+  const isAsMuch = (earlier: string) => (isRough ? isAboutAsMuch(earlier, amount) : earlier === amount)
   const shares = sharesIn(next)
   return (one) =>
     one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
@@ -57,12 +57,22 @@ export function paysAsMuchAs(next: Intended): (one: BlockchainTransaction) => bo
       shares.some((share) => gives(one, share)))
 }
 
+const mayArrive = (one: BlockchainTransaction) => one.isLocalSendTx && (one.isOpen || untold.has(one))
+/** A shop's code for a sum in dollars names another amount each minute, also when it is scanned again because the first hangs. */
+function sameBill(coin: BlockChainCoin, payment: BlockchainTransaction): BlockchainTransaction | undefined {
+  if (payment.T2TExchangeOrder) return undefined // that has no bill
+  const isAboutIt = paysAsMuchAs(payment, true)
+  const isOther = (one: BlockchainTransaction) => one.Hash !== payment.Hash && !payment.excludes(one)
+  const since = payment.Time - HOUR
+  return toldAt(coin, since).find((one) => one.Time > since && isOther(one) && mayArrive(one) && isAboutIt(one))
+}
+
 const isHeardOf = (one: BlockchainTransaction) => mayBeOut(one) && !untold.has(one)
 /**
  * Another payment of that amount to that receiver, which still waits for a block, or was made since: this one may be sent again.
  * Else the last one, if whoever holds this phone may not have heard of it: another phone with the same words made it, or the
  * app ended at “Send now”, or the user was never told that it was sent. Where it pays several, each of them has a last one.
- * Else one that still reads as pending: on Bitcoin it does so for some blocks.
+ * Else one that still reads as pending: on Bitcoin it does so for some blocks. Else one of about that amount for the same bill.
  */
 export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction): BlockchainTransaction | null {
   if (payment.AmountString().minimumUnit === '0') return null // a call of a contract
@@ -82,5 +92,6 @@ export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction
   const wasSentSince = ({ Hash }: BlockchainTransaction) => twins.some((one) => one.Hash === Hash && isHeardOf(one))
   const isNew = ({ Time }: BlockchainTransaction) => payment.Time - Time < LONGEST_PAUSE
   const isUnheard = (one: BlockchainTransaction) => !one.isLocalSendTx || (isNew(one) && !wasSentSince(one))
-  return last.find(isUnheard) ?? twins.find((one) => one.readsAsPending && isNew(one)) ?? null
+  const isPending = (one: BlockchainTransaction) => one.readsAsPending && isNew(one)
+  return last.find(isUnheard) ?? twins.find(isPending) ?? sameBill(coin, payment) ?? null
 }

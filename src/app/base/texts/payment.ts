@@ -78,10 +78,16 @@ export const payment = {
       'ネットワークから外れましたが、まだ承認される可能性があります。ほかの方法で支払うと、二重払いになることがあります。',
     ],
     notListed: [
-      'No server lists it. If it is still to be paid, open it and send it again: it is taken only once.',
-      '没有服务器列出此付款。如仍需支付，请打开它并重新提交：它只会执行一次。',
-      '沒有伺服器列出此付款。如仍需支付，請開啟它並重新提交：它只會執行一次。',
-      'どのサーバーにも見つかりません。まだ支払う必要があれば、開いてもう一度送信してください。実行されるのは一度だけです。',
+      'No server lists it, but it may still arrive: paid in another way, the bill could be paid twice. If it is still to be paid, open it and send it again: it is taken only once.',
+      '没有服务器列出此付款，但它仍可能到账：若用其他方式再付，可能会付两次。如仍需支付，请打开它并重新提交：它只会执行一次。',
+      '沒有伺服器列出此付款，但它仍可能到帳：若用其他方式再付，可能會付兩次。如仍需支付，請開啟它並重新提交：它只會執行一次。',
+      'どのサーバーにも見つかりませんが、まだ届く可能性があります。ほかの方法で支払うと、二重払いになることがあります。まだ支払う必要があれば、開いてもう一度送信してください。実行されるのは一度だけです。',
+    ],
+    outbid: [
+      'Fees have risen since this payment was made. Sent again, it may wait for days, and later ones behind it. Better make it anew from this wallet: the new one takes its place, and only one of the two can arrive.',
+      '自这笔付款创建以来，手续费已上涨。重新提交后可能要等待数天，之后的付款也会排在它后面。建议在此钱包中重新付款：新付款会取代它，两笔中只有一笔能到账。',
+      '自這筆付款建立以來，手續費已上漲。重新提交後可能要等待數天，之後的付款也會排在它後面。建議在此錢包中重新付款：新付款會取代它，兩筆中只有一筆能到帳。',
+      'この送金を作成した後に手数料が上がりました。もう一度送信しても数日かかることがあり、その後の送金も待つことになります。このウォレットで新しく送金することをおすすめします。新しい送金が置き換わり、届くのはどちらか一方だけです。',
     ],
     mayArrive: [
       'It can still arrive, even after days: paid in another way, the bill could be paid twice.',
@@ -150,6 +156,12 @@ export const payment = {
       '有一笔金额和地址都相同的付款正在等待确认。要再付一次吗？',
       '有一筆金額和地址都相同的付款正在等待確認。要再付一次嗎？',
       '同じ金額・同じアドレスへの送金が承認を待っています。もう一度支払いますか？',
+    ],
+    sameBill: [
+      'You have just paid {} to the same address, and that may still arrive. If it was for the same bill, you would pay twice. Pay once more?',
+      '您刚向同一地址支付了 {}，该付款仍可能到账。如果是同一笔账单，就会付两次。要再付一次吗？',
+      '您剛向同一地址支付了 {}，該付款仍可能到帳。如果是同一筆帳單，就會付兩次。要再付一次嗎？',
+      '同じアドレスに {} を支払ったばかりで、まだ届く可能性があります。同じ請求なら二重払いになります。もう一度支払いますか？',
     ],
     paidElsewhere: [
       'The same payment was already made ({}), perhaps from another phone. Pay once more?',
@@ -498,8 +510,8 @@ export const payment = {
     ],
     heldByLost: [
       'A payment that the network doesn’t have holds part of your balance, until a day after it was made. If it is still to be paid, open it in the list of {} and send it again.',
-      '网络中没有的一笔付款占用了部分余额，付款一天后即会释放。如仍需支付，请在 {} 的记录中打开它并重新发送。',
-      '網路中沒有的一筆付款占用了部分餘額，付款一天後即會釋放。如仍需支付，請在 {} 的記錄中開啟它並重新傳送。',
+      '网络中没有的一笔付款占用了部分余额，付款一天后即会释放。如仍需支付，请在 {} 的记录中打开它并重新提交。',
+      '網路中沒有的一筆付款占用了部分餘額，付款一天後即會釋放。如仍需支付，請在 {} 的記錄中開啟它並重新提交。',
       'ネットワークに届いていない送金が残高の一部を押さえています。送金の 1 日後に解放されます。まだ支払う必要があれば、{} の履歴で開いて、もう一度送信してください。',
     ],
     tooManyOutputs: [

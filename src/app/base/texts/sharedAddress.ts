@@ -229,8 +229,8 @@ export const sharedAddress = {
     ],
     activationNext: [
       'Have each partner compare their address with that under TRX, Receive in their own OKUWallet: one of an exchange or another app can’t sign here. Then add it to the wallet, send more than 100 TRX to it, activate it, and share it with them. Activating costs 100 TRX, which aren’t refunded. Until then this app can’t move what comes there.',
-      '请让每位共管人核对其地址是否与自己 OKUWallet 中 TRX 的收款地址一致：交易所或其他应用的地址无法在此签名。然后将其添加到钱包，转入 100 TRX 以上并激活，再分享给共管人。激活会花费 100 TRX 手续费，不会退还；激活之前，本应用无法转出其中的资产。',
-      '請讓每位共管人核對其地址是否與自己 OKUWallet 中 TRX 的收款地址一致：交易所或其他應用程式的地址無法在此簽名。然後將其新增至錢包，轉入 100 TRX 以上並啟用，再分享給共管人。啟用會花費 100 TRX 手續費，不會退還；啟用之前，本應用程式無法轉出其中的資產。',
+      '请让每位共管人核对其地址是否与自己 OKUWallet 中 TRX 的收款地址一致：交易所或其他应用的地址无法在此签名。然后将其添加到钱包，转入超过 100 TRX 并激活，再分享给共管人。激活会花费 100 TRX 手续费，不会退还；激活之前，本应用无法转出其中的资产。',
+      '請讓每位共管人核對其地址是否與自己 OKUWallet 中 TRX 的收款地址一致：交易所或其他應用程式的地址無法在此簽名。然後將其新增至錢包，轉入超過 100 TRX 並啟用，再分享給共管人。啟用會花費 100 TRX 手續費，不會退還；啟用之前，本應用程式無法轉出其中的資產。',
       '各共同管理者に、自分の OKUWallet の TRX の受け取りアドレスと同じか確認してもらってください。取引所やほかのアプリのアドレスでは署名できません。次にウォレットへ追加し、100 TRX より多く送って有効化してから共有してください。有効化には手数料として 100 TRX がかかり、戻りません。有効化するまで、このアプリでは入金された資産を動かせません。',
     ],
     signExplain: [

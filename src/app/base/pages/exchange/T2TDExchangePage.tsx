@@ -50,7 +50,11 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     this.form.setCurrentExchange(RedEvave.AppT2TDExchangeMgr?.DefaultExchange ?? null)
     this._onTablePageChanged('DExchange')
     this.addEvent(APP_EVENT.onTablePageChanged, (tab) => this._onTablePageChanged(tab))
-    this.addEvent(APP_EVENT.hadChangeCurrentWallet, (wallet) => wallet instanceof HDWallet && this.useWallet(wallet))
+    this.addEvent(APP_EVENT.hadChangeCurrentWallet, (wallet) => {
+      if (!(wallet instanceof HDWallet) || wallet === this.form.CurrentWallet) return
+      this.form.clear() // the amount was meant for the other one
+      this.useWallet(wallet)
+    })
     this.addEvent(APP_EVENT.onHadSendT2TDExchangeOrder, () => {
       this.form.clear() // at once: the same amounts would pay a second time
       this.refreshPage()

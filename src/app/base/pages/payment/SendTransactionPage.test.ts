@@ -202,11 +202,9 @@ test.each([
 
 test('a payment that was out before is not called unsent when it is refused now', async () => {
   const { page, transaction } = open()
-  await page._sendCoinTransaction(transaction)
   vi.spyOn(transaction, 'isDropped', 'get').mockReturnValue(true)
-  broadcast.mockImplementation((answer) => answer({ error: true, message: 'no', data: 'min fee not met' }))
+  page._sendCoinTransaction = async (_, done) => done?.({ error: true, message: 'no', data: 'min fee not met' })
   page._tryToSendTransaction(transaction)
-  await vi.waitFor(() => expect(shown()).toHaveLength(1))
   expect(shown()).toEqual([expect.stringMatching(/^Please check: .*may still take it.*min fee not met/)])
 })
 
@@ -254,6 +252,35 @@ test.each([
   open({ Hash: 'other', Nonce }).page._onSendTransactionButtonClicked()
   await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
   expect(shown()).toEqual(asks ? [expect.stringContaining('you could pay twice')] : [])
+})
+
+test.each([
+  ['1010', 'You have just paid'],
+  ['1000', 'Pay once more?'],
+  ['2000', undefined],
+])('after 1000 that still wait, %s to the same shop may be for the same bill', async (Amount, question) => {
+  const { page, transaction } = open({ Amount: '1000', Nonce: 7 })
+  await page._sendCoinTransaction(transaction)
+  broadcast.mockClear()
+  open({ Hash: 'other', Amount, Nonce: 8 }).page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
+  expect(shown()).toEqual(question ? [expect.stringContaining(question)] : [])
+})
+
+test.each([
+  ['risen', '3', ['Fees have risen']],
+  ['stayed', '1', []],
+])('an old payment is sent again with a question where fees have %s', async (_, safeLow, questions) => {
+  const { page, transaction } = open({ GasPrice: '2000000000' })
+  await page._sendCoinTransaction(transaction)
+  transaction.Time = Date.now() - 3_600_000
+  vi.spyOn(coin, 'updateRecommendedGasPrices').mockResolvedValue(undefined as never)
+  vi.spyOn(coin, 'RecommendedGasPrices', 'get').mockReturnValue({ safeLow } as never)
+  broadcast.mockClear()
+  page._onSendTransactionButtonClicked()
+  vi.mocked(Alert).mock.lastCall![2]![1]!.onPress!() // "Send again"
+  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(2))
+  expect(shown().slice(1)).toEqual(questions.map((text) => expect.stringContaining(text)))
 })
 
 const sent = { error: false, message: '', data: 'hash' } as const

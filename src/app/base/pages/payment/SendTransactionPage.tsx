@@ -16,17 +16,18 @@ import { mayBeOut, untold } from '@nk/blockchain/coin/outgoing'
 import { payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
+import { paysAsMuchAs, waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { timesAway } from '../../../../platform/timesAway'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Call } from '../../ui/Address'
-import { Amount, CoinIcon, keyTypeOf } from '../../ui/figures'
+import { Amount, CoinIcon, formatAmount, keyTypeOf } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
 import { whyRefused, withReason } from '../../ui/whyRefused'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
+import { isOutbid } from './heedFee'
 import { heedFailed } from './heedRefused'
 import { askForNews } from './heedTwin'
 import { ToldDecimals } from './ToldDecimals'
@@ -49,6 +50,8 @@ const SEND_LIMIT = 30_000
 const ORDER_LIMIT = 60_000
 /** Milliseconds after which another phone with the same words may have paid the same: a block of TRON takes no longer. */
 const LONG_AGO = 3000
+/** Fees may have risen since: where payments go out by their number, one that bids too little holds up all later ones. */
+const LONG_BEFORE = 600_000
 /** After a question that nobody has answered: a server that hangs holds up the next ones, too. */
 const AFTER_SILENCE = 30_000
 /**
@@ -62,7 +65,12 @@ const LONGEST_NEWS = 2 * HISTORY_LIMIT + 2000
 /** The earlier payment beside which the user wants this one, which may have to be sent again. */
 const agreed = new WeakMap<BlockchainTransaction, string>()
 
-function questionAbout({ isLost, isOpen, isLocalSendTx, readsAsPending, Time }: BlockchainTransaction): string {
+function questionAbout(twin: BlockchainTransaction, next: BlockchainTransaction): string {
+  const { isLost, isOpen, isLocalSendTx, readsAsPending, Time } = twin
+  if (!paysAsMuchAs(next)(twin)) {
+    const amount = formatAmount(twin.AmountString().defaultUnit, twin.TokenSymbol)
+    return _t('sendTxPage.sameBill').replace('{}', () => amount)
+  }
   if (isLost) return _t('sendTxPage.sameLost')
   if (isOpen || (isLocalSendTx && readsAsPending)) return _t('sendTxPage.samePayment')
   return _t('sendTxPage.paidElsewhere').replace('{}', Tools.formatTimeStamp(Time))
@@ -226,7 +234,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const send = () => void this.heedFailed(transaction, !!known)
     const goOn = isAgreed ? send : () => this.checkNews(transaction, true)
     if (known && known.ConfirmBlock > 0) this.sayListed(known)
-    else if (twin && !isHeard) this.askToGoOn(() => (agreed.set(transaction, twin.Hash), goOn()), questionAbout(twin))
+    else if (twin && !isHeard)
+      this.askToGoOn(() => (agreed.set(transaction, twin.Hash), goOn()), questionAbout(twin, transaction))
     else if (known && !isAgreed)
       this.askToGoOn(goOn, _t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'), _t('common.cancel'))
     else send()
@@ -237,6 +246,9 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const isWanted = async (question: string) =>
       run === this.run && new Promise<boolean>((answer) => this.askToGoOn(() => answer(true), question))
     if (!(await heedFailed(transaction, isWanted)) || run !== this.run) return
+    const isOld = (isKnown || transaction.isDropped) && Date.now() - transaction.Time > LONG_BEFORE
+    const isOutbidNow = isOld && !!transaction.checkNonceForSending && (await isOutbid(this, transaction))
+    if (run !== this.run || (isOutbidNow && !(await isWanted(_t('sendTxPage.outbid'))))) return
     if (isKnown) this._tryToSendTransaction(transaction)
     else this.checkAndSend(transaction)
   }
@@ -306,7 +318,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
         } else if (isUncertain) this.sayUnclear(transaction, message)
         else {
           // One that was out before may still arrive: under "Not sent" he would pay the bill in another way
-          const [text, title] = transaction.isDropped ? [_t('sendTxPage.dropped'), _t('sendTxPage.warning')] : [message]
+          const wasOut = transaction.isDropped && !!data
+          const [text, title] = wasOut ? [_t('sendTxPage.dropped'), _t('sendTxPage.warning')] : [message]
           this._sendTxErrorAlert(showData && data ? withReason(text, data) : text, title)
         }
       })

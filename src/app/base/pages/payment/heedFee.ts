@@ -13,6 +13,8 @@ type Host = Pick<Page, 'waitFor'>
 type Line = NonNullable<BlockChainCoin['RunInNetwork']>
 
 export const RATES_LIMIT = 15_000
+/** While the limit of a sending runs. */
+const OLD_RATES_LIMIT = 5000
 
 export function agreesToFee(fee: string, isAbovePayment: boolean): Promise<boolean> {
   const reason = _t(isAbovePayment ? 'sendTxPage.feeAbovePayment' : 'sendTxPage.feeFarAbove').replace('{}', () => fee)
@@ -67,13 +69,22 @@ export type Priced = BlockchainTransaction & { readonly GasPrice?: string; reado
 export const rateOf = ({ GasPrice, FeeRate }: Priced): number =>
   GasPrice ? BigNumber(GasPrice).shiftedBy(-9).toNumber() : Number(FeeRate)
 
+const renewPrices = (page: Host, coin: BlockChainCoin, options: Parameters<Page['waitFor']>[1]): Promise<unknown> =>
+  page.waitFor(coin.updateRecommendedGasPrices(), options).catch((error: unknown) => console.log('fee prices: ', error))
+
+/** Whether nodes would leave it in their pools, or refuse it. One that is sent again bids the price of its day. */
+export async function isOutbid(page: Host, payment: Priced): Promise<boolean> {
+  const { Coin } = payment
+  if (!Coin || !(rateOf(payment) > 0)) return false
+  await renewPrices(page, Coin, { limit: OLD_RATES_LIMIT })
+  return rateOf(payment) < Number(Coin.RecommendedGasPrices?.safeLow ?? 0)
+}
+
 /** Between the first signature of a payment and its last one days may pass. False: don't sign. */
 async function heedLowRate(page: Host, payment: Priced): Promise<boolean> {
   const { Coin } = payment
   if (!Coin || !(rateOf(payment) > 0)) return true
-  await page
-    .waitFor(Coin.updateRecommendedGasPrices(), { busy: _t('common.refreshing'), limit: RATES_LIMIT })
-    .catch((error: unknown) => console.log('fee prices: ', error))
+  await renewPrices(page, Coin, { busy: _t('common.refreshing'), limit: RATES_LIMIT })
   return !isFarBelow(rateOf(payment), Coin.RecommendedGasPrices) || sendsAllTheSame(_t('sendTxPage.feeFarBelow'))
 }
 
