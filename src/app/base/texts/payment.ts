@@ -84,10 +84,10 @@ export const payment = {
       'どのサーバーにも見つかりませんが、まだ届く可能性があります。ほかの方法で支払うと、二重払いになることがあります。まだ支払う必要があれば、開いてもう一度送信してください。実行されるのは一度だけです。',
     ],
     outbid: [
-      'Fees have risen since this payment was made. Sent again, it may wait long, and later ones behind it. Better cancel and make it anew from this wallet: the new one then takes its place. Once this one has been sent again, a new one would be paid besides.',
-      '自这笔付款创建以来，手续费已上涨。重新提交后可能要等待很久，之后的付款也会排在它后面。建议取消，并在此钱包中重新付款：新付款会取代它。一旦重新提交了这一笔，再新建付款就会付两次。',
-      '自這筆付款建立以來，手續費已上漲。重新提交後可能要等待很久，之後的付款也會排在它後面。建議取消，並在此錢包中重新付款：新付款會取代它。一旦重新提交了這一筆，再新建付款就會付兩次。',
-      'この送金を作成した後に手数料が上がりました。もう一度送信しても長くかかることがあり、その後の送金も待つことになります。キャンセルして、このウォレットで新しく送金することをおすすめします。新しい送金がこれに置き換わります。これを再送信した後に新しく送金すると、二重払いになります。',
+      'Fees have risen since this payment was made. It may wait long, and all later ones from this address behind it.',
+      '自这笔付款创建以来，手续费已上涨。它可能要等待很久，此地址之后的付款也会排在它后面。',
+      '自這筆付款建立以來，手續費已上漲。它可能要等待很久，此地址之後的付款也會排在它後面。',
+      'この送金を作成した後に手数料が上がりました。長くかかることがあり、このアドレスからの以後の送金もすべて待つことになります。',
     ],
     mayArrive: [
       'It can still arrive, even after days: paid in another way, the bill could be paid twice.',

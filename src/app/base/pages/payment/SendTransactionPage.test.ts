@@ -268,13 +268,10 @@ test.each([
 })
 
 test.each([
-  ['fees have risen', '3', 7, ['Fees have risen']],
-  ['fees have stayed', '1', 7, []],
-  ['the network has it', '3', 8, []],
-  ['one before it is lost, too', '3', 6, []],
-])('an old payment is sent again with a question or not, where %s', async (_, safeLow, next, questions) => {
-  const checkNonceForSending = async () => ({ txNonce: 7, chainNonce: Math.min(next, 7), pendingNonce: next })
-  const { page, transaction } = open({ GasPrice: '2000000000', checkNonceForSending })
+  ['risen', '3', ['Fees have risen']],
+  ['stayed', '1', []],
+])('an old payment is sent again with a question where fees have %s', async (_, safeLow, questions) => {
+  const { page, transaction } = open({ GasPrice: '2000000000' })
   await page._sendCoinTransaction(transaction)
   transaction.Time = Date.now() - 3_600_000
   vi.spyOn(coin, 'updateRecommendedGasPrices').mockResolvedValue(undefined as never)

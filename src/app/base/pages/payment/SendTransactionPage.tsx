@@ -247,16 +247,10 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       run === this.run && new Promise<boolean>((answer) => this.askToGoOn(() => answer(true), question))
     if (!(await heedFailed(transaction, isWanted)) || run !== this.run) return
     const isOld = (isKnown || transaction.isDropped) && Date.now() - transaction.Time > LONG_BEFORE
-    const isBetterNew = isOld && (await this.isBetterNew(transaction))
-    if (run !== this.run || (isBetterNew && !(await isWanted(_t('sendTxPage.outbid'))))) return
+    const holdsUpOthers = isOld && !!transaction.checkNonceForSending && (await isOutbid(this, transaction))
+    if (run !== this.run || (holdsUpOthers && !(await isWanted(_t('sendTxPage.outbid'))))) return
     if (isKnown) this._tryToSendTransaction(transaction)
     else this.checkAndSend(transaction)
-  }
-  /** A new one takes its number only while the network has neither it nor misses one before it. */
-  private async isBetterNew(transaction: BlockchainTransaction): Promise<boolean> {
-    if (!transaction.checkNonceForSending || !(await isOutbid(this, transaction))) return false
-    const nonces = await transaction.checkNonceForSending().catch(() => null)
-    return !!nonces && standingOf(nonces) === 'free'
   }
   private checkAndSend(transaction: BlockchainTransaction): void {
     // A call that leaves no record may have used up its own nonce in an attempt that got no answer

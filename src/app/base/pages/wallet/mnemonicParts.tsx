@@ -30,7 +30,7 @@ export function loadAhead(...pages: readonly RouteName[]): void {
 
 /** Where the browser may delete the wallet that is about to be made, or has another one. */
 export function LossOfTab() {
-  const hasWallet = RedEvave.WalletMgr.WalletAccounts.length > 0
+  const hasWallet = RedEvave.WalletMgr.WalletAccounts.some(({ WalletType }) => WalletType === 'HD') // one with words
   const isLostSoon = isInTab() && isDeletedWhenUnused()
   const told = [
     isLostSoon && _t('hdWalletHomePage.toHomeScreenFirst'),
