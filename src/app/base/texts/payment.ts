@@ -231,6 +231,12 @@ export const payment = {
       '何度送信しても、この送金は一度しか実行されません。その後ほかの方法で支払った場合は、送信しないでください。',
     ],
     sendRemain: ['Send again', '重新提交', '重新提交', 'もう一度送信'],
+    takesPlaceOf: [
+      'Another payment from this address still waits for its confirmation: {amount} to {to}. This one may take its place.',
+      '该地址还有一笔付款正在等待确认：{amount}，收款方 {to}。本次付款可能会取代它。',
+      '該地址還有一筆付款正在等待確認：{amount}，收款方 {to}。本次付款可能會取代它。',
+      'このアドレスからの別の送金（{amount}、送金先 {to}）が承認を待っています。今回の送金がそれに置き換わる可能性があります。',
+    ],
     conflictNonce: [
       'Another payment from this address still waits for its confirmation. This one may take its place.',
       '该地址还有一笔付款正在等待确认，本次付款可能会取代它。',

@@ -61,6 +61,22 @@ test.each([
   expect(shown()).toEqual(says)
 })
 
+const nextIsTaken = async () => ({ txNonce: 7, chainNonce: 7, pendingNonce: 9 })
+test('one that takes the place of a waiting payment names that one, also when it is sent again', async () => {
+  const { page: first, transaction } = open({ Nonce: 7, Amount: '5000000000000000000' })
+  await first._sendCoinTransaction(transaction)
+  const { page, transaction: next } = open({ Hash: 'other', Nonce: 7, checkNonceForSending: nextIsTaken })
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining('5 ETH to 0x9858…da94')]))
+
+  await page._sendCoinTransaction(next)
+  vi.mocked(Alert).mockClear()
+  first._onSendTransactionButtonClicked()
+  vi.mocked(Alert).mock.lastCall![2]![1]!.onPress!() // "Send again"
+  await vi.waitFor(() => expect(shown()).toHaveLength(2))
+  expect(shown()[1]).toContain('may take its place')
+})
+
 test.each([
   { takesLaterNonce: false, sends: false },
   { takesLaterNonce: true, sends: true },

@@ -13,6 +13,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, Crystal, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { standingOf } from '@nk/blockchain/coin/nonces'
 import { mayBeOut, untold } from '@nk/blockchain/coin/outgoing'
+import { isCall, sentBy } from '@nk/blockchain/coin/refused'
 import { payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -21,7 +22,7 @@ import type { T2TDexOrderBase } from '@function_module/exchange'
 import { timesAway } from '../../../../platform/timesAway'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Call } from '../../ui/Address'
-import { Amount, CoinIcon, formatAmount, keyTypeOf } from '../../ui/figures'
+import { Amount, CoinIcon, formatAmount, keyTypeOf, shortAddress } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
 import { whyRefused, withReason } from '../../ui/whyRefused'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
@@ -246,7 +247,10 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const isWanted = async (question: string) =>
       run === this.run && new Promise<boolean>((answer) => this.askToGoOn(() => answer(true), question))
     if (!(await heedFailed(transaction, isWanted)) || run !== this.run) return
-    const isOld = (isKnown || transaction.isDropped) && Date.now() - transaction.Time > LONG_BEFORE
+    const isAgain = isKnown || transaction.isDropped
+    const rival = isAgain ? this.rivalOf(transaction) : null // made since, perhaps to somebody else
+    if (rival && !rival.isLost && !(await isWanted(this.whosePlace(rival)))) return
+    const isOld = isAgain && Date.now() - transaction.Time > LONG_BEFORE
     const holdsUpOthers = isOld && !!transaction.checkNonceForSending && (await isOutbid(this, transaction))
     if (run !== this.run || (holdsUpOthers && !(await isWanted(_t('sendTxPage.outbid'))))) return
     if (isKnown) this._tryToSendTransaction(transaction)
@@ -299,14 +303,28 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.sendingStepCode = 2
     const standing = standingOf(nonces)
     if (standing === 'taken') {
-      const question = `${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`
-      this.askToGoOn(() => this._tryToSendTransaction(transaction), question)
+      this.askToGoOn(() => this._tryToSendTransaction(transaction), this.whosePlace(this.rivalOf(transaction)))
     } else if (standing === 'free' || (this.takesLaterNonce && standing === 'ahead')) {
       this._tryToSendTransaction(transaction)
     } else {
       const difference = `${_t('sendTxPage.nonceDifferent')}(${nonces.txNonce}vs${nonces.pendingNonce})`
       this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${difference}`)
     }
+  }
+
+  private rivalOf(transaction: BlockchainTransaction): BlockchainTransaction | null {
+    const coin = this._txToken(transaction)
+    const isRival = (one: BlockchainTransaction) =>
+      one.Hash !== transaction.Hash && one.isWaiting && one.excludes(transaction)
+    return (coin && sentBy(coin).find(isRival)) ?? null
+  }
+  /** Where several wait, the user may think of another one. */
+  private whosePlace(rival: BlockchainTransaction | null): string {
+    const isNamed = !!rival && !isCall(rival)
+    const text = _t(isNamed ? 'sendTxPage.takesPlaceOf' : 'sendTxPage.conflictNonce')
+      .replace('{amount}', () => formatAmount(rival!.AmountString().defaultUnit, rival!.TokenSymbol))
+      .replace('{to}', () => shortAddress(rival!.ShowToAddress))
+    return `${text} ${_t('sendTxPage.ifSendContinue')}`
   }
 
   _tryToSendTransaction(transaction: BlockchainTransaction): void {
