@@ -158,10 +158,10 @@ export const payment = {
       '同じ金額・同じアドレスへの送金が承認を待っています。もう一度支払いますか？',
     ],
     sameBill: [
-      'You have just paid {} to the same address, and that may still arrive. If it was for the same bill, you would pay twice. Pay once more?',
-      '您刚向同一地址支付了 {}，该付款仍可能到账。如果是同一笔账单，就会付两次。要再付一次吗？',
-      '您剛向同一地址支付了 {}，該付款仍可能到帳。如果是同一筆帳單，就會付兩次。要再付一次嗎？',
-      '同じアドレスに {} を支払ったばかりで、まだ届く可能性があります。同じ請求なら二重払いになります。もう一度支払いますか？',
+      'You have just paid {} to the same address. If it was for the same bill, you would pay twice. Pay once more?',
+      '您刚向同一地址支付了 {}。如果是同一笔账单，就会付两次。要再付一次吗？',
+      '您剛向同一地址支付了 {}。如果是同一筆帳單，就會付兩次。要再付一次嗎？',
+      '同じアドレスに {} を支払ったばかりです。同じ請求なら二重払いになります。もう一度支払いますか？',
     ],
     paidElsewhere: [
       'The same payment was already made ({}), perhaps from another phone. Pay once more?',
