@@ -271,7 +271,7 @@ test.each([
 })
 
 test.each([
-  ['1010', 'You have just paid'],
+  ['1010', 'You have just sent'],
   ['1000', 'Pay once more?'],
   ['2000', undefined],
 ])('after 1000 that still wait, %s to the same shop may be for the same bill', async (Amount, question) => {

@@ -249,7 +249,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     if (!(await heedFailed(transaction, isWanted)) || run !== this.run) return
     const isAgain = isKnown || transaction.isDropped
     const rival = isAgain ? this.rivalOf(transaction) : null // made since, perhaps to somebody else
-    if (rival && !rival.isLost && !(await isWanted(this.whosePlace(rival)))) return
+    if (rival && !(await isWanted(this.whosePlace(rival)))) return
     const isOld = isAgain && Date.now() - transaction.Time > LONG_BEFORE
     const holdsUpOthers = isOld && !!transaction.checkNonceForSending && (await isOutbid(this, transaction))
     if (run !== this.run || (holdsUpOthers && !(await isWanted(_t('sendTxPage.outbid'))))) return
