@@ -54,6 +54,12 @@ const isOwn = ({ isLocalSendTx, isExpired }: BlockchainTransaction) => isLocalSe
 export const sentBy = (payer: BlockChainCoin) =>
   coinsAt(payer).flatMap(({ recentTransactions }) => recentTransactions.filter(isOwn))
 
+/** Tells which other payments claim the same: one of them all can arrive. */
+export const isRivalOf =
+  (payment: BlockchainTransaction) =>
+  (other: BlockchainTransaction): boolean =>
+    other.Hash !== payment.Hash && other.excludes(payment)
+
 /** Whose place the next payment can take: no other one that waits has done so, and the user doesn't count on them. */
 function refusedAt(coin: BlockChainCoin): BlockchainTransaction[] {
   const refused = refusedBy(coin)

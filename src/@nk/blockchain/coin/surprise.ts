@@ -3,7 +3,7 @@ import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from './BlockChainCoin'
 import { type BlockchainTransaction, severalServers } from './BlockchainTransaction'
-import { arrived, type Call, coinsAt, isCall, pays, readPaymentsAt, receiversOf, sentBy } from './refused'
+import { arrived, type Call, coinsAt, isCall, isRivalOf, pays, readPaymentsAt, receiversOf, sentBy } from './refused'
 import { payingCoin } from './sendPayment'
 import { isAboutAsMuch, LONGEST_WAIT } from './waitingTwin'
 
@@ -52,8 +52,10 @@ function coinsBeside({ BelongToChain: chain, BelongToWallet: own }: BlockChainCo
 }
 
 /** By one that was sent from this phone, and is settled. */
-const isReplaced = (payment: BlockchainTransaction) =>
-  sentBy(payment.Coin!).some((other) => !other.isOpen && other.Hash !== payment.Hash && other.excludes(payment))
+function isReplaced(payment: BlockchainTransaction): boolean {
+  const isRival = isRivalOf(payment)
+  return sentBy(payment.Coin!).some((other) => !other.isOpen && isRival(other))
+}
 
 const ACCEPTED = 'AcceptedFailures'
 /** Failed payments, each with a receiver whom the user has wanted to pay beside it. */

@@ -59,12 +59,15 @@ export function paysAsMuchAs(next: Intended, isRough = next.isOfPartner): (one: 
 
 const mayArrive = (one: BlockchainTransaction) => one.isLocalSendTx && (one.isOpen || untold.has(one))
 /** A shop's code for a sum in dollars names another amount each minute, also when it is scanned again because the first hangs. */
-function sameBill(coin: BlockChainCoin, payment: BlockchainTransaction): BlockchainTransaction | undefined {
+function sameBill(
+  told: readonly BlockchainTransaction[],
+  payment: BlockchainTransaction,
+): BlockchainTransaction | undefined {
   if (payment.T2TExchangeOrder) return undefined // that has no bill
   const isAboutIt = paysAsMuchAs(payment, true)
   const isOther = (one: BlockchainTransaction) => one.Hash !== payment.Hash && !payment.excludes(one)
   const since = payment.Time - HOUR
-  return toldAt(coin, since).find((one) => one.Time > since && isOther(one) && mayArrive(one) && isAboutIt(one))
+  return told.find((one) => one.Time > since && isOther(one) && mayArrive(one) && isAboutIt(one))
 }
 
 const isHeardOf = (one: BlockchainTransaction) => mayBeOut(one) && !untold.has(one)
@@ -82,7 +85,8 @@ export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction
   const isOfNow = ({ Time, isLocalSendTx, isOpen }: BlockchainTransaction) => Time > since || (isLocalSendTx && isOpen)
   // Where it takes a lost one's place, only one of the two can arrive
   const isBeside = (one: BlockchainTransaction) => one.Hash !== payment.Hash && !(one.isLost && payment.excludes(one))
-  const twins = toldAt(coin, since).filter((one) => isBeside(one) && isOfNow(one) && isAsMuch(one))
+  const told = toldAt(coin, since)
+  const twins = told.filter((one) => isBeside(one) && isOfNow(one) && isAsMuch(one))
   const waiting = twins.find(({ isOpen, Time }) => isOpen || Time > payment.Time)
   if (waiting) return waiting
   const shares = sharesIn(payment)
@@ -93,5 +97,5 @@ export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction
   const isNew = ({ Time }: BlockchainTransaction) => payment.Time - Time < LONGEST_PAUSE
   const isUnheard = (one: BlockchainTransaction) => !one.isLocalSendTx || (isNew(one) && !wasSentSince(one))
   const isPending = (one: BlockchainTransaction) => one.readsAsPending && isNew(one)
-  return last.find(isUnheard) ?? twins.find(isPending) ?? sameBill(coin, payment) ?? null
+  return last.find(isUnheard) ?? twins.find(isPending) ?? sameBill(told, payment) ?? null
 }

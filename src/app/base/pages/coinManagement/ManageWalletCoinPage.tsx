@@ -1,6 +1,6 @@
 import { Search } from 'lucide-react'
-import { agrees } from '@core/agrees'
 import { createRef, Fragment, memo, type ReactNode, useRef } from 'react'
+import { agrees } from '@core/agrees'
 import { APP_EVENT } from '@core/events'
 import { _t, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { pause, reasonOf } from '@core/tools'
@@ -76,7 +76,8 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
 
   async addCoin(coin: BlockChainCoin): Promise<void> {
     const { wallet, kind } = this
-    if (coin.Contract && !((await this.knowsDecimals(coin)) && (await this.isMeant(coin)))) return
+    if (coin.Contract && !(await this.knowsDecimals(coin))) return
+    if (coin.Contract && !(await this.isMeant(coin))) return
     if (wallet instanceof HDWallet) return void (await this.addDerived(wallet, coin))
     if (coin.isGasToken) {
       if (kind.address === 'typed') this.askForAddress(coin)

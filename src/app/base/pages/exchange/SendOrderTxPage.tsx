@@ -3,7 +3,6 @@ import type { ReactNode } from 'react'
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t } from '@core/globals'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { untold } from '@nk/blockchain/coin/outgoing'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import type { AssetInfo } from '@function_module/exchange/assets'
 import { tradesOku } from '@function_module/exchange/pairTable'
@@ -41,11 +40,8 @@ export class SendOrderTxPage extends SendTransactionPage<{ onRefused?(): void }>
     super._sendTxErrorAlert(...told)
   }
 
-  override _sendTxSuccessAlert(transaction: BlockchainTransaction): void {
-    if (!this.didMount) {
-      untold.add(transaction)
-      return this.tellTab()
-    }
+  override _sendTxSuccessAlert(): void {
+    if (!this.didMount) return this.tellTab()
     this.finish()
     const success = _t('T2TExchange.exchangeSuccess')
     const [title, message] = this.order?.needManualReclaim

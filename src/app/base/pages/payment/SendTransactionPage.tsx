@@ -13,7 +13,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, Crystal, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { standingOf } from '@nk/blockchain/coin/nonces'
 import { mayBeOut, untold } from '@nk/blockchain/coin/outgoing'
-import { isCall, sentBy } from '@nk/blockchain/coin/refused'
+import { isCall, isRivalOf, sentBy } from '@nk/blockchain/coin/refused'
 import { payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -22,14 +22,14 @@ import type { T2TDexOrderBase } from '@function_module/exchange'
 import { timesAway } from '../../../../platform/timesAway'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Call } from '../../ui/Address'
-import { Amount, CoinIcon, formatAmount, keyTypeOf, shortAddress } from '../../ui/figures'
+import { Amount, CoinIcon, keyTypeOf, shortAddress } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
 import { whyRefused, withReason } from '../../ui/whyRefused'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
 import { isOutbid } from './heedFee'
-import { heedFailed } from './heedRefused'
+import { amountOf, heedFailed } from './heedRefused'
 import { askForNews } from './heedTwin'
 import { ToldDecimals } from './ToldDecimals'
 import './payment.css'
@@ -68,13 +68,21 @@ const agreed = new WeakMap<BlockchainTransaction, string>()
 
 function questionAbout(twin: BlockchainTransaction, next: BlockchainTransaction): string {
   const { isLost, isOpen, isLocalSendTx, readsAsPending, Time } = twin
-  if (!paysAsMuchAs(next)(twin)) {
-    const amount = formatAmount(twin.AmountString().defaultUnit, twin.TokenSymbol)
-    return _t('sendTxPage.sameBill').replace('{}', () => amount)
-  }
+  if (!paysAsMuchAs(next)(twin)) return _t('sendTxPage.sameBill').replace('{}', () => amountOf(twin))
   if (isLost) return _t('sendTxPage.sameLost')
   if (isOpen || (isLocalSendTx && readsAsPending)) return _t('sendTxPage.samePayment')
   return _t('sendTxPage.paidElsewhere').replace('{}', Tools.formatTimeStamp(Time))
+}
+
+/** Where several wait, the user may think of another one. */
+function whosePlace(rival: BlockchainTransaction | null): string {
+  const isNamed = rival && !isCall(rival)
+  const text = isNamed
+    ? _t('sendTxPage.takesPlaceOf')
+        .replace('{amount}', () => amountOf(rival))
+        .replace('{to}', () => shortAddress(rival.ShowToAddress))
+    : _t('sendTxPage.conflictNonce')
+  return `${text} ${_t('sendTxPage.ifSendContinue')}`
 }
 
 /** The last look at a signed payment, and its way to the network. Every payment of every chain ends here. */
@@ -248,13 +256,20 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       run === this.run && new Promise<boolean>((answer) => this.askToGoOn(() => answer(true), question))
     if (!(await heedFailed(transaction, isWanted)) || run !== this.run) return
     const isAgain = isKnown || transaction.isDropped
-    const rival = isAgain ? this.rivalOf(transaction) : null // made since, perhaps to somebody else
-    if (rival && !(await isWanted(this.whosePlace(rival)))) return
-    const isOld = isAgain && Date.now() - transaction.Time > LONG_BEFORE
-    const holdsUpOthers = isOld && !!transaction.checkNonceForSending && (await isOutbid(this, transaction))
-    if (run !== this.run || (holdsUpOthers && !(await isWanted(_t('sendTxPage.outbid'))))) return
+    if ((isAgain && !(await this.heedChanges(transaction, isWanted))) || run !== this.run) return
     if (isKnown) this._tryToSendTransaction(transaction)
     else this.checkAndSend(transaction)
+  }
+  /** Since it was signed another one may have taken its place, and fees may have risen. False: don't send it again. */
+  private async heedChanges(
+    transaction: BlockchainTransaction,
+    isWanted: (question: string) => Promise<boolean>,
+  ): Promise<boolean> {
+    const rival = this.rivalOf(transaction)
+    if (rival && !(await isWanted(whosePlace(rival)))) return false
+    const isOld = Date.now() - transaction.Time > LONG_BEFORE
+    const holdsUpOthers = isOld && !!transaction.checkNonceForSending && (await isOutbid(this, transaction))
+    return !holdsUpOthers || isWanted(_t('sendTxPage.outbid'))
   }
   private checkAndSend(transaction: BlockchainTransaction): void {
     // A call that leaves no record may have used up its own nonce in an attempt that got no answer
@@ -303,7 +318,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.sendingStepCode = 2
     const standing = standingOf(nonces)
     if (standing === 'taken') {
-      this.askToGoOn(() => this._tryToSendTransaction(transaction), this.whosePlace(this.rivalOf(transaction)))
+      this.askToGoOn(() => this._tryToSendTransaction(transaction), whosePlace(this.rivalOf(transaction)))
     } else if (standing === 'free' || (this.takesLaterNonce && standing === 'ahead')) {
       this._tryToSendTransaction(transaction)
     } else {
@@ -314,32 +329,23 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
 
   private rivalOf(transaction: BlockchainTransaction): BlockchainTransaction | null {
     const coin = this._txToken(transaction)
-    const isRival = (one: BlockchainTransaction) =>
-      one.Hash !== transaction.Hash && one.isWaiting && one.excludes(transaction)
-    return (coin && sentBy(coin).find(isRival)) ?? null
-  }
-  /** Where several wait, the user may think of another one. */
-  private whosePlace(rival: BlockchainTransaction | null): string {
-    const isNamed = !!rival && !isCall(rival)
-    const text = _t(isNamed ? 'sendTxPage.takesPlaceOf' : 'sendTxPage.conflictNonce')
-      .replace('{amount}', () => formatAmount(rival!.AmountString().defaultUnit, rival!.TokenSymbol))
-      .replace('{to}', () => shortAddress(rival!.ShowToAddress))
-    return `${text} ${_t('sendTxPage.ifSendContinue')}`
+    const isRival = isRivalOf(transaction)
+    return (coin && sentBy(coin).find((one) => one.isWaiting && isRival(one))) ?? null
   }
 
   _tryToSendTransaction(transaction: BlockchainTransaction): void {
     const send = (showData: boolean) =>
       void this._sendCoinTransaction(transaction, ({ error, message, data, isUncertain }) => {
+        const explained = (text: string) => (showData && data ? withReason(text, data) : text)
         if (!error) {
-          untold.delete(transaction)
+          if (this.didMount) untold.delete(transaction)
+          else untold.add(transaction) // after a late answer the user has gone on to something else
           this._sendTxSuccessAlert(transaction)
         } else if (isUncertain) this.sayUnclear(transaction, message)
-        else {
-          // One that was out before may still arrive: under "Not sent" he would pay the bill in another way
-          const wasOut = transaction.isDropped && !!data
-          const [text, title] = wasOut ? [_t('sendTxPage.dropped'), _t('sendTxPage.warning')] : [message]
-          this._sendTxErrorAlert(showData && data ? withReason(text, data) : text, title)
-        }
+        // One that was out before may still arrive: under "Not sent" he would pay the bill in another way
+        else if (transaction.isDropped && data)
+          this._sendTxErrorAlert(explained(_t('sendTxPage.dropped')), _t('sendTxPage.warning'))
+        else this._sendTxErrorAlert(explained(message))
       })
     // A payment goes out, and joins the history, only after its order is registered
     const order = transaction.T2TExchangeOrder
@@ -391,11 +397,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   }
 
   _sendTxSuccessAlert(transaction: BlockchainTransaction): void {
-    // After a late answer the user has gone on to something else
-    if (!this.didMount) {
-      untold.add(transaction)
-      return sendAppEvent(APP_EVENT.hadSendTransaction, transaction)
-    }
+    if (!this.didMount) return sendAppEvent(APP_EVENT.hadSendTransaction, transaction)
     this.finish()
     this.toastMessage(_t('sendTxPage.sendSuccess'), 1000)
     const { PopBackFunc } = this.props

@@ -69,23 +69,26 @@ export type Priced = BlockchainTransaction & { readonly GasPrice?: string; reado
 export const rateOf = ({ GasPrice, FeeRate }: Priced): number =>
   GasPrice ? BigNumber(GasPrice).shiftedBy(-9).toNumber() : Number(FeeRate)
 
-const renewPrices = (page: Host, coin: BlockChainCoin, options: Parameters<Page['waitFor']>[1]): Promise<unknown> =>
-  page.waitFor(coin.updateRecommendedGasPrices(), options).catch((error: unknown) => console.log('fee prices: ', error))
+/** Null where the payment names none to compare with them. */
+async function pricesNow(page: Host, payment: Priced, options: Parameters<Page['waitFor']>[1]) {
+  const { Coin } = payment
+  if (!Coin || !(rateOf(payment) > 0)) return null
+  await page
+    .waitFor(Coin.updateRecommendedGasPrices(), options)
+    .catch((error: unknown) => console.log('fee prices: ', error))
+  return Coin.RecommendedGasPrices
+}
 
 /** Whether nodes would leave it in their pools, or refuse it. One that is sent again bids the price of its day. */
 export async function isOutbid(page: Host, payment: Priced): Promise<boolean> {
-  const { Coin } = payment
-  if (!Coin || !(rateOf(payment) > 0)) return false
-  await renewPrices(page, Coin, { limit: OLD_RATES_LIMIT })
-  return rateOf(payment) < Number(Coin.RecommendedGasPrices?.safeLow ?? 0)
+  const prices = await pricesNow(page, payment, { limit: OLD_RATES_LIMIT })
+  return rateOf(payment) < Number(prices?.safeLow ?? 0)
 }
 
 /** Between the first signature of a payment and its last one days may pass. False: don't sign. */
 async function heedLowRate(page: Host, payment: Priced): Promise<boolean> {
-  const { Coin } = payment
-  if (!Coin || !(rateOf(payment) > 0)) return true
-  await renewPrices(page, Coin, { busy: _t('common.refreshing'), limit: RATES_LIMIT })
-  return !isFarBelow(rateOf(payment), Coin.RecommendedGasPrices) || sendsAllTheSame(_t('sendTxPage.feeFarBelow'))
+  const prices = await pricesNow(page, payment, { busy: _t('common.refreshing'), limit: RATES_LIMIT })
+  return !isFarBelow(rateOf(payment), prices) || sendsAllTheSame(_t('sendTxPage.feeFarBelow'))
 }
 
 /** Asks so before a signature outside the payment forms, too. False: don't sign. */

@@ -51,7 +51,8 @@ export async function heedAllRefused(...asked: Parameters<typeof heedRefused>): 
   return answer !== null
 }
 
-function questionAbout(payment: BlockchainTransaction, text: TextKey): string {
-  const amount = formatAmount(payment.AmountString().defaultUnit, payment.TokenSymbol)
-  return _t(text).replace('{}', () => `${amount} → ${shortAddress(payment.ShowToAddress)}`)
-}
+export const amountOf = (payment: BlockchainTransaction): string =>
+  formatAmount(payment.AmountString().defaultUnit, payment.TokenSymbol)
+
+const questionAbout = (payment: BlockchainTransaction, text: TextKey): string =>
+  _t(text).replace('{}', () => `${amountOf(payment)} → ${shortAddress(payment.ShowToAddress)}`)

@@ -230,8 +230,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   private async createTransaction(): Promise<void> {
     try {
       await this.needFeeRate()
-      if (this.expectedFee() === null)
-        return this.showAlert(_t('paymentETHPage.noGas'), this.whyNotCreated(Error(CANNOT_PAY)))
+      if (this.expectedFee() === null) return this.showAlert(_t('paymentETHPage.noGas'), this.whyTooLittle())
       const { selectFeeRate, expiryHeight } = this.state
       const created = this.Token.createNewTransaction(this.outputs(), selectFeeRate, Number(expiryHeight))
       this.dispatchByWallet(await this.waitFor(created, { busy: _t('paymentBTCPage.creatingTx') }))
@@ -242,6 +241,9 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   private whyNotCreated(error: unknown): string {
     if (![CANNOT_PAY, `BTC ${_t('paymentBTCPage.ValidBalanceInsufficient')}`].includes(reasonOf(error)))
       return `${_t('paymentBTCPage.signFailMsg')}: ${whyFailed(error)}`
+    return this.whyTooLittle()
+  }
+  private whyTooLittle(): string {
     if (this.waitsForBlock.gt(0)) return this.whyHeld()
     if (this.paysOwnFee) return _t('paymentBTCPage.noFeeMsg')
     // Whoever has USDT alone could send as little as he likes

@@ -3,7 +3,7 @@ import { Tools } from '@core/tools'
 import { NotReadYet } from '@store/recordManager'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { sentBy } from '@nk/blockchain/coin/refused'
+import { isRivalOf, sentBy } from '@nk/blockchain/coin/refused'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { OrderStatus } from '@function_module/exchange/order'
@@ -49,11 +49,10 @@ export function stateOf({ ReceiptStatus, isDropped }: BlockchainTransaction): 'a
 export function whyUnpaid(transaction: BlockchainTransaction): string | null {
   if (!transaction.isDropped && !transaction.isExpired) return null
   const { Coin: coin } = transaction
-  // A stranger's entry in the user's name has the stranger's number
-  const isRival = (other: BlockchainTransaction) =>
-    other.Hash !== transaction.Hash && other.excludes(transaction) && !isForeignNothing(other, coin?.Address)
   // The coins of an address share its nonces and outputs
-  const rivals = coin ? [...coin.Transactions, ...asFarAsRead(() => sentBy(coin))].filter(isRival) : []
+  const others = coin ? [...coin.Transactions, ...asFarAsRead(() => sentBy(coin))] : []
+  // A stranger's entry in the user's name has the stranger's number
+  const rivals = others.filter(isRivalOf(transaction)).filter((other) => !isForeignNothing(other, coin?.Address))
   // One that waits itself could still give way
   const isOver = rivals.some(({ BlockNumber }) => BlockNumber > 0)
   if (transaction.isDropped && !isOver) return _t('sendTxPage.dropped')

@@ -119,8 +119,8 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
       (transaction.isLost ? _t('sendTxPage.notListed') : null) ??
       (isLate ? _t('sendTxPage.mayArrive') : null)
     const isCoinBase = 'isCoinBase' in transaction && transaction.isCoinBase
-    const isGift = !why && !order && !isCoinBase && transaction.TxDirection(ourAddress) === 'RECEIPT'
-    const isPaid = isGift && state !== 'failed' && !transaction.isNFTTransaction
+    const hasPayer = !isCoinBase && !order && !transaction.isNFTTransaction && from.length > 0
+    const isPaid = hasPayer && !why && state !== 'failed' && transaction.TxDirection(ourAddress) === 'RECEIPT'
     return (
       <PullRefresh onRefresh={() => this._updateTxInfo()} refreshingText={_t('txDetailPage_ETH.updating')}>
         <TokenCaveat coin={transaction.Coin} />
@@ -142,7 +142,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
         {from.length + to.length > 0 && (
           <div className="card">
             {drawParties(_t('txDetailPage_ETH.from'), from)}
-            {isPaid && from.length > 0 && <p>{_t('txDetailPage_ETH.refunds')}</p>}
+            {isPaid && <p>{_t('txDetailPage_ETH.refunds')}</p>}
             {drawParties(_t('txDetailPage_ETH.to'), to)}
           </div>
         )}
