@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { signTransfer } from '@nk/blockchain/chain/binance/encode'
 import { BinanceUtil } from '@nk/blockchain/chain/binance/util'
-import { surpriseBefore } from '@nk/blockchain/coin/surprise'
+import { surpriseBefore } from '@nk/blockchain/payment/surprise'
 import { binanceServer } from '../../dev/accountServers/binance.ts'
 import { historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './accountCoins'
 

@@ -16,7 +16,7 @@ import type { RpcRequest } from '@nk/blockchain/chain/evm/source'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { Callback } from '@nk/blockchain/model'
 import { coinFromStore } from '@nk/blockchain/chain/supportedCoins'
-import { surpriseBefore } from '@nk/blockchain/coin/surprise'
+import { surpriseBefore } from '@nk/blockchain/payment/surprise'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import {

@@ -1,7 +1,7 @@
 import { lazy, Suspense, useState } from 'react'
 import { APP_EVENT } from '@core/events'
 import { RedEvave } from '@core/globals'
-import type { PopReturn } from '../base/pages/home/popReturn'
+import type { PopReturn } from '../base/ui/navigation/popReturn'
 import { useAppEvent } from '../base/ui/BasePage'
 import { WalletAccountHomePage } from './WalletAccountHomePage'
 

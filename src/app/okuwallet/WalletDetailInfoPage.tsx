@@ -2,7 +2,7 @@ import { Hash, PenLine, Trash2 } from 'lucide-react'
 import { _t } from '@core/globals'
 import { WalletDetailInfoPage as Base } from '../base/pages/wallet/WalletDetailInfoPage'
 import { ListCell } from '../base/ui/controls'
-import { UIMgr } from '../base/ui/navigation'
+import { UIMgr } from '../base/ui/navigation/navigation'
 import '../base/pages/wallet/wallet.css'
 
 /** The wallet's settings as a plain list. */

@@ -12,7 +12,7 @@ import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
 import { BlockchainTransaction, severalServers } from './BlockchainTransaction'
-import { arrived, isCall } from './refused'
+import { arrived, isCall } from '../payment/refused'
 import { datedRow, soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
 
@@ -710,7 +710,7 @@ export class BlockChainCoin<
   }
   /** Of payments that the network has dropped. */
   async takeBackDropped(transactions: readonly BlockchainTransaction[], now = Date.now()): Promise<boolean> {
-    const { takeBackDropped } = await import('./dropped')
+    const { takeBackDropped } = await import('../payment/dropped')
     return takeBackDropped(this, transactions, now)
   }
 

@@ -10,16 +10,16 @@ import type { ChainDataSource } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
-import type { Nonces } from './nonces'
-import { mayBeOut } from './outgoing'
-import { arrived } from './refused'
+import type { Nonces } from '../payment/nonces'
+import { mayBeOut } from '../payment/outgoing'
+import { arrived } from '../payment/refused'
 import { datedRow, isSoundRow } from './soundRows'
 
 /** Up to so many confirmations a newly mined OKU coin counts as pending. */
 export const OKU_COINBASE_TX_CONFIRMATION_BLOCK = 100
 const MOST_RIVALS = 30
 /** What is needed only where one server's word isn't enough. */
-export const severalServers = () => import('./severalServers')
+export const severalServers = () => import('../payment/severalServers')
 /** What signatures cover, by the names of all chains. */
 const SIGNED = new Set([
   'FromAddress',

@@ -9,7 +9,7 @@ import type { NorvikDAduriMultisigExecTransaction as ExecTransaction } from '../
 import type { InvalidReason, NorvikDAduriTransaction } from '../chain/evm/transaction'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { type BlockchainTransaction, pick, type SendFeedback } from '../coin/BlockchainTransaction'
-import { sendPayment } from '../coin/sendPayment'
+import { sendPayment } from '../payment/sendPayment'
 import { type Source, take } from '../model'
 import { HDWallet } from '../wallet/HDWallet'
 import { isNft } from '../wallet/NFTHolder'

@@ -1,7 +1,7 @@
 import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
-import { isAboutAsMuch } from '../coin/waitingTwin'
+import { isAboutAsMuch } from '../payment/waitingTwin'
 
 // A partner can ask twice for one payment, and then send both: on TRON nothing lets only one of them pass
 

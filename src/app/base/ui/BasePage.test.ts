@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { install } from '@core/globals'
 import { BasePage } from './BasePage'
-import { UIMgr } from './navigation'
+import { UIMgr } from './navigation/navigation'
 
 vi.mock('antd-mobile', () => ({})) // needs a browser
 

@@ -16,7 +16,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { platform } from '@platform'
 import type { Destination, ParamsArgument, RouteName } from '../routes'
 import { IconButton } from './plainControls'
-import { isModal, SceneContext, UIMgr } from './navigation'
+import { isModal, SceneContext, UIMgr } from './navigation/navigation'
 import { OverlayState, PageOverlay, ToastPosition } from './overlay'
 
 export type AppState = 'active' | 'background'

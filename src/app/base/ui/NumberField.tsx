@@ -1,5 +1,5 @@
 import { useState, type ComponentProps } from 'react'
-import { amountText } from '../pages/payment/amount'
+import { amountText } from './amount'
 import { TextInputA } from './controls'
 import { useNumberTyping } from './NumberInput'
 

@@ -1,6 +1,6 @@
 import { Input, type InputProps, type InputRef } from 'antd-mobile'
 import { useState, type Ref } from 'react'
-import { numberIn, withoutZeros } from '../pages/payment/amount'
+import { numberIn, withoutZeros } from './amount'
 
 /** Whoever corrects a number in its middle goes on there, though the form has put its text right. */
 function keepCaret(typed: string): void {

@@ -3,9 +3,9 @@ import { useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { _t } from '@core/globals'
 import { usePage } from './BasePage'
-import { Layer } from './Layer'
-import { focusFirst } from './layers'
-import { useBack, useIsOnTop } from './navigation'
+import { Layer } from './navigation/Layer'
+import { focusFirst } from './navigation/layers'
+import { useBack, useIsOnTop } from './navigation/navigation'
 
 export const RESULT = { PINCODEVIEW_SUCCESS: 0, PINCODEVIEW_CANCEL: 1, PINCODEVIEW_FORGET: 2 } as const
 type Result = (typeof RESULT)[keyof typeof RESULT]

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react'
-import { Layer, useTapBeside } from './Layer'
-import { useBack } from './navigation'
+import { Layer, useTapBeside } from './navigation/Layer'
+import { useBack } from './navigation/navigation'
 
 interface Props {
   visible: boolean

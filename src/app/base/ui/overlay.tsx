@@ -1,7 +1,7 @@
 import { useSyncExternalStore, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
-import { Layer, useTapBeside } from './Layer'
-import { useBack, useIsOnTop } from './navigation'
+import { Layer, useTapBeside } from './navigation/Layer'
+import { useBack, useIsOnTop } from './navigation/navigation'
 import { Popup } from './Popup'
 import { Spinner } from './Spinner'
 

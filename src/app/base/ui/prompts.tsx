@@ -1,8 +1,8 @@
 import { Dialog, Input, reduceMotion } from 'antd-mobile'
 import type { KeyboardEvent, ReactNode } from 'react'
 import { _t, type AlertButton, type PasswordField } from '@core/globals'
-import { openLayer } from './layers'
-import { UIMgr } from './navigation'
+import { openLayer } from './navigation/layers'
+import { UIMgr } from './navigation/navigation'
 import { unsavedPassword } from './unsaved'
 import './kitSetup'
 

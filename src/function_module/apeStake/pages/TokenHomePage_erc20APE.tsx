@@ -1,7 +1,7 @@
 import { createRef, type ReactNode } from 'react'
 import { TokenHomePagePro } from '@app/base/pages/token/TokenHomePagePro'
 import { SOON } from '@app/base/ui/BasePage'
-import type { TabPage } from '@app/base/ui/TabPager'
+import type { TabPage } from '@app/base/ui/navigation/TabPager'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig } from '@core/globals'
 import type { StakeToken } from '../StakeReader'

@@ -1,7 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t, BlockchainDef } from '@core/globals'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
-import { SentNonces } from '../../coin/nonces'
+import { SentNonces } from '../../payment/nonces'
 import { ask, type Callback, fresh, LateAnswer, type Source, take } from '../../model'
 import { DataServerClient } from '../../network/DataServerClient'
 import { listFor, type Way } from '../../network/paging'

@@ -1,8 +1,8 @@
 import { isRecent, Tools } from '@core/tools'
 import type { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
-import type { SentNonces } from '../../coin/nonces'
-import { coinsAt } from '../../coin/refused'
+import type { SentNonces } from '../../payment/nonces'
+import { coinsAt } from '../../payment/refused'
 
 /**
  * Milliseconds. What waits for longer, and doesn't follow on what else was sent, may wait for one before it that there isn't: a

@@ -1,7 +1,7 @@
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
-import { isAnyUnheard } from '../../coin/severalServers'
+import { isAnyUnheard } from '../../payment/severalServers'
 import { ask, type Source } from '../../model'
 import { hearServers } from '../../network/hear'
 import { ofChain } from '../../wallet/holding'

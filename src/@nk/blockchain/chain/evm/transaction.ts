@@ -11,7 +11,7 @@ import {
   type SignedAnswer,
   type Standing,
 } from '../../coin/BlockchainTransaction'
-import type { Nonces } from '../../coin/nonces'
+import type { Nonces } from '../../payment/nonces'
 import { ask, RefusedError, type Source, type Store, take } from '../../model'
 import { wholeNumber } from '../../network/DataServerClient'
 import type { KeyNode } from '../keys'

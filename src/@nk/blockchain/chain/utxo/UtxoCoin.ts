@@ -4,7 +4,7 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTransaction'
-import { heedRefusals, readPaymentsAt } from '../../coin/refused'
+import { heedRefusals, readPaymentsAt } from '../../payment/refused'
 import { isSoundRow } from '../../coin/soundRows'
 import { fresh, RefusedError, type Source, type Store, take, UncertainError, unlessRefused } from '../../model'
 import { hearServers } from '../../network/hear'
@@ -390,7 +390,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       this.mergeTransactionList(reply.transactionList)
     }
     await (isPaged ? this.readPages(way, readPage) : readPage())
-    if (dropped.size > 0) await (await import('../../coin/dropped')).keepKnown(this, dropped)
+    if (dropped.size > 0) await (await import('../../payment/dropped')).keepKnown(this, dropped)
     this.forgetDropped()
     return this.Transactions
   }

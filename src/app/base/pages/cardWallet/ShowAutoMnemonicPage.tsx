@@ -5,7 +5,7 @@ import { Tools } from '@core/tools'
 import { platform } from '@platform'
 import { NavBarPage } from '../../ui/BasePage'
 import { copySecret } from '../../ui/copySecret'
-import { SystemBack, UIMgr } from '../../ui/navigation'
+import { SystemBack, UIMgr } from '../../ui/navigation/navigation'
 import { CardNumberLine, CardWords } from './parts'
 
 /** The words that were made for a card on the spot, with the card's number. */

@@ -2,7 +2,7 @@ import { _t } from '@core/globals'
 import { isKey1PasswordValid } from '@nk/blockchain/card/record'
 import { TextInputA } from '../../ui/controls'
 import { cardNumber } from '../../ui/figures'
-import { plainDigits } from '../payment/amount'
+import { plainDigits } from '../../ui/amount'
 import { MnemonicCards } from '../wallet/BackupMnemonicPage'
 import './cardWallet.css'
 

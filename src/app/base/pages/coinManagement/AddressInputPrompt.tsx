@@ -8,7 +8,7 @@ import { isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
 import { platform } from '@platform'
 import { useAppEvent, usePage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { ask } from '../../ui/prompts'
 import './coinManagement.css'
 

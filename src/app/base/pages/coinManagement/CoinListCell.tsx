@@ -1,6 +1,6 @@
 import { _t } from '@core/globals'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
-import { SwipeToDelete } from '../../ui/SwipeToDelete'
+import { SwipeToDelete } from '../../ui/lists/SwipeToDelete'
 import { Toggle } from '../../ui/controls'
 import { CoinIcon, CoinName, keyTypeOf, listedName } from '../../ui/figures'
 import type { ListedCoin } from './chainSections'

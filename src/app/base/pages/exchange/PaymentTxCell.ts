@@ -9,8 +9,8 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import type { T2TDExchanger } from '@function_module/exchange'
 import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
 import { formatAmount } from '../../ui/figures'
-import { followPayments, refreshForPayment, renewForPayment, renewToPay } from '../home/refreshCoin'
-import { type AmountRule, isAboveBalance, isValidAmount, leastOutput } from '../payment/amount'
+import { followPayments, refreshForPayment, renewForPayment, renewToPay } from '../payment/refreshCoin'
+import { type AmountRule, isAboveBalance, isValidAmount, leastOutput } from '../../ui/amount'
 import type { UtxoPayer } from '../payment/utxoChains'
 
 export interface FeeCheck {

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
-import { PullRefresh } from '../../ui/PullRefresh'
+import { PullRefresh } from '../../ui/lists/PullRefresh'
 import { WalletChoiceRow } from './WalletChoiceRow'
 import './exchange.css'
 

@@ -3,7 +3,7 @@ import { _t, Alert, install, RedEvave } from '@core/globals'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
-import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { sendPayment } from '@nk/blockchain/payment/sendPayment'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { T2TDexExchangeTag } from '@function_module/exchange'
 import { dataOf } from '@function_module/exchange/ServiceClient'
@@ -18,7 +18,7 @@ import { claimOrder } from './claimOrder'
 import { ExchangeForm } from './exchangeForm'
 import { T2TDExchangePage } from './T2TDExchangePage'
 import { lockedInFront } from '../home/PageLock'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)

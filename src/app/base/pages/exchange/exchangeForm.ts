@@ -7,7 +7,7 @@ import type { T2TDExchanger } from '@function_module/exchange'
 import type { AssetInfo } from '@function_module/exchange/assets'
 import { minBalanceForFee } from '@function_module/exchange/pairTable'
 import { formatAmount } from '../../ui/figures'
-import { amountText, isDecimalText } from '../payment/amount'
+import { amountText, isDecimalText } from '../../ui/amount'
 import { perMille } from '../transaction/exchangeOrder'
 import { PaymentTxCell } from './PaymentTxCell'
 

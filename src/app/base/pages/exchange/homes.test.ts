@@ -6,7 +6,7 @@ import { openExchange } from '@test/exchange'
 import { PASSWORD, WORDS } from '@test/wallet'
 import { everyChain, openWorld } from '@test/world'
 import { listen } from '../../../../../dev/servers.ts'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { TokenHomePage_USDTMapping } from './homes'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler

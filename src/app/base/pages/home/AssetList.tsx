@@ -2,8 +2,8 @@ import { memo, useEffect, useRef, useState, type KeyboardEvent, type ReactNode }
 import { _t } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { painted } from '../../ui/frames'
-import { PullRefresh } from '../../ui/PullRefresh'
-import { useDrawnRows } from '../../ui/useReach'
+import { PullRefresh } from '../../ui/lists/PullRefresh'
+import { useDrawnRows } from '../../ui/lists/useReach'
 import './assetList.css'
 
 interface Props {

@@ -4,7 +4,7 @@ import { _t, RedEvave } from '@core/globals'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { PlainRoute } from '../../routes'
 import { BasePage } from '../../ui/BasePage'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { kindOfWallet, walletEntries } from './walletEntries'
 import './drawer.css'
 

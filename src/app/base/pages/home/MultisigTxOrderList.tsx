@@ -8,9 +8,9 @@ import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import { useAppEvent } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
 import { Amount, CoinIcon, shortAddress } from '../../ui/figures'
-import { UIMgr } from '../../ui/navigation'
-import { RefreshListView, type RefreshList } from '../../ui/RefreshListView'
-import { useListLoad } from '../../ui/useListLoad'
+import { UIMgr } from '../../ui/navigation/navigation'
+import { RefreshListView, type RefreshList } from '../../ui/lists/RefreshListView'
+import { useListLoad } from '../../ui/lists/useListLoad'
 import { NFTImageComp } from '../token/NFTImageComp'
 
 const LIMIT = 10_000

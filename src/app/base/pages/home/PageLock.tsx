@@ -3,7 +3,7 @@ import { APP_EVENT } from '@core/events'
 import { RedEvave } from '@core/globals'
 import { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { type AppState, BasePage } from '../../ui/BasePage'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { type PinCodePad, PinCodeView } from '../../ui/PinCodeView'
 import { checkPin } from '../walletManagement/pinCheck'
 

@@ -1,5 +1,5 @@
-import { pointOf, type Press } from '../../ui/PullRefresh'
-import { scrollerOf } from '../../ui/useReach'
+import { pointOf, type Press } from '../../ui/lists/PullRefresh'
+import { scrollerOf } from '../../ui/lists/useReach'
 
 const LONG_PRESS = 300 // ms
 const TOLERANCE = 10 // px that a resting finger may move

@@ -1,5 +1,5 @@
 import { RedEvave } from '@core/globals'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 
 // Not a page's state: the home gives way to another one when a code makes a wallet of another kind current
 

@@ -9,13 +9,13 @@ import { NorvikQRCoder, type Message, type ParsedMessage } from '@coldwallet/qr/
 import type { Receipt } from '@coldwallet/qr/payment'
 import { MULTISIG_FUNCTION, NorvikQRCodeAction as ACTION } from '@coldwallet/qr/protocol'
 import type { Page } from '../../ui/BasePage'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { setUnlocked } from './pinLock'
 import * as qr from './qrDispatch'
 import { dealAddressQRCode } from './scannedAddress'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
-vi.mock('../../ui/PageBoundary', () => ({})) // brings the UI kit, which needs a browser
+vi.mock('../../ui/navigation/PageBoundary', () => ({})) // brings the UI kit, which needs a browser
 
 const ETH = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
 const BTC = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'

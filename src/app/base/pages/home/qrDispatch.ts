@@ -16,11 +16,11 @@ import { MULTISIG_FUNCTION, NorvikQRCodeAction as ACTION } from '@coldwallet/qr/
 import { OfflineWalletModule, type URRequest } from '@coldwallet/ur/offlineWallet'
 import type { Destination, ParamsArgument, RouteName } from '../../routes'
 import type { Page } from '../../ui/BasePage'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { paymentRoute } from '../payment/paymentRoute'
 import { txRoute } from '../token/txRow'
 import { whenUnlocked } from './pinLock'
-import { refreshCoin } from './refreshCoin'
+import { refreshCoin } from '../payment/refreshCoin'
 import { whyFailed } from '../../ui/whyFailed'
 
 // What each scanned code leads to, whichever wallet is current

@@ -12,7 +12,7 @@ import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
 import { formatAmount } from '../../ui/figures'
-import { Layer } from '../../ui/Layer'
+import { Layer } from '../../ui/navigation/Layer'
 import { heedRate } from '../payment/heedFee'
 import { AddressFact, Fact, Section, typeOf, Verdict } from './parts'
 

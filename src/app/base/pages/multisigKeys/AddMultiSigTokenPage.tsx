@@ -7,7 +7,7 @@ import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { NavBarPage } from '../../ui/BasePage'
 import { whyFailed } from '../../ui/whyFailed'
-import { AssetPageCreateReturn } from '../home/popReturn'
+import { AssetPageCreateReturn } from '../../ui/navigation/popReturn'
 import { Section, Verdict } from '../multisigDAduriToken/parts'
 import { addCoins, isOwnPublicKey, MultiKeyTRXTokenInfoCell, MultiSigTokenInfoCell } from './cells'
 

@@ -3,7 +3,7 @@ import { csWalletQRCoder } from '@coldwallet/qr/cold'
 import { MULTISIG_FUNCTION } from '@coldwallet/qr/protocol'
 import type { SharedCoin } from '@coldwallet/qr/sharedAddress'
 import { _t } from '@core/globals'
-import { SystemBack, UIMgr } from '../../ui/navigation'
+import { SystemBack, UIMgr } from '../../ui/navigation/navigation'
 import { BaseQRCodePage } from '../qr/BaseQRCodePage'
 
 type Shown =

@@ -6,7 +6,7 @@ import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelpe
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
-import { AssetPageCreateReturn } from '../home/popReturn'
+import { AssetPageCreateReturn } from '../../ui/navigation/popReturn'
 import { Fact } from '../multisigDAduriToken/parts'
 import { AccountCard, addCoins } from './cells'
 import { type Holder, HoldersPage, type HoldersKind } from './HoldersPage'

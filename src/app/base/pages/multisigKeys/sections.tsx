@@ -4,7 +4,7 @@ import { _t } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { type Page, usePage } from '../../ui/BasePage'
-import { AssetPageCreateReturn } from '../home/popReturn'
+import { AssetPageCreateReturn } from '../../ui/navigation/popReturn'
 import { MultiKeyTRXTokenInfoCell, MultiSigTokenInfoCell } from './cells'
 
 // On a coin's information page

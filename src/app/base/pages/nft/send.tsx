@@ -6,7 +6,7 @@ import type { NftTransfer } from '@nk/blockchain/chain/evm/nftTx'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
-import { type AmountRule, plainDigits } from '../payment/amount'
+import { type AmountRule, plainDigits } from '../../ui/amount'
 import { emptyGasForm, PaymentETHPage } from '../payment/PaymentETHPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 

@@ -1,5 +1,5 @@
 import { _t, RedEvave } from '@core/globals'
-import { receiversOf } from '@nk/blockchain/coin/refused'
+import { receiversOf } from '@nk/blockchain/payment/refused'
 import { goesOn } from './wantsNext'
 
 /**

@@ -1,7 +1,7 @@
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { acceptFailed, failedBefore, hasRefused, surpriseBefore } from '@nk/blockchain/coin/surprise'
+import { acceptFailed, failedBefore, hasRefused, surpriseBefore } from '@nk/blockchain/payment/surprise'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount, shortAddress } from '../../ui/figures'

@@ -1,5 +1,5 @@
 import { _t } from '@core/globals'
-import { type Nonces, standingOf } from '@nk/blockchain/coin/nonces'
+import { type Nonces, standingOf } from '@nk/blockchain/payment/nonces'
 import { wantsNext } from './wantsNext'
 
 /** Asks the user where a transaction would take the place of one that still waits. */

@@ -1,7 +1,7 @@
 import { Tools } from '@core/tools'
 import { plainAddress } from '@core/plainAddress'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import { isDecimalText } from './amount'
+import { isDecimalText } from '../../ui/amount'
 
 /** What a scanned text fills into a payment form, or why it can't. */
 export type Scanned =

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { UncertainError } from '@nk/blockchain/model'
 import { NavBarPage } from '../../ui/BasePage'
-import { SystemBack } from '../../ui/navigation'
+import { SystemBack } from '../../ui/navigation/navigation'
 import { OrderDescription, type OrderProps } from './parts'
 import { whyFailed } from '../../ui/whyFailed'
 

@@ -2,7 +2,7 @@ import { X } from 'lucide-react'
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, QRScanMgr } from '@core/globals'
 import { IconButton } from '../../ui/controls'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { CameraPage } from './CameraPage'
 
 interface Props {

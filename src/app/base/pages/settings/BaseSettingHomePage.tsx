@@ -2,7 +2,7 @@ import { APP_EVENT } from '@core/events'
 import { _t, AppSetting } from '@core/globals'
 import { NavBarPage } from '../../ui/BasePage'
 import { ListCell, SwitcherListCell } from '../../ui/controls'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { menuRows, type MenuTag } from './menuRows'
 
 const TAPS_TO_DEBUG = 6

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
 import { _t, AppConfig, AppLanguage, AppSetting } from '@core/globals'
 import { NavBarPage } from '../../ui/BasePage'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 
 interface Choice {
   key: string

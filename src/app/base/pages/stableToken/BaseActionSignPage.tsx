@@ -5,7 +5,7 @@ import type {
   TransactionStableTokenAdminAction as ActionTx,
 } from '@nk/blockchain/chain/evm/stableToken'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { heedRate } from '../payment/heedFee'
 import { signByWalletKind, signWithPassword } from '../payment/signing'
 import { AdminFormPage } from './AdminFormPage'

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { NavBarPage } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
-import { PullRefresh } from '../../ui/PullRefresh'
+import { PullRefresh } from '../../ui/lists/PullRefresh'
 import { type Step, StepButtons, text } from './parts'
 import { refreshFromChain } from './refresh'
 

@@ -9,7 +9,7 @@ import type { NorvikStableToken } from '@nk/blockchain/chain/evm/stableToken'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { signHash } from '@nk/blockchain/wallet/messages'
 import { Address } from '../../ui/Address'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { NfcSignedBasePage, signByWalletKind } from '../payment/signing'
 import { text } from './parts'
 

@@ -9,7 +9,7 @@ import {
 } from '@nk/blockchain/chain/evm/adminAction'
 import { type NorvikStableToken, roleOf } from '@nk/blockchain/chain/evm/stableToken'
 import type { Page } from '../../ui/BasePage'
-import { refreshCoin } from '../home/refreshCoin'
+import { refreshCoin } from '../payment/refreshCoin'
 import { type ActionView, type Field, type StageLook, type Step, text } from './parts'
 import { roleHomes } from './roles'
 

@@ -4,7 +4,7 @@ import { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { TokenHomePage_BTC, TokenHomePage_OKU, TokenHomePage_TRX, TokenHomePage_XRP } from './homes'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler

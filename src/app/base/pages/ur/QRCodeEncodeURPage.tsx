@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import type { UREncoder } from '@coldwallet/ur/offlineWallet'
 import { NavBarPage } from '../../ui/BasePage'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { URQRCode } from '../../ui/qr'
 
 interface Props {

@@ -1,7 +1,7 @@
 import { Button } from 'antd-mobile'
 import { _t, AppConfig } from '@core/globals'
 import { copySecret } from '../../ui/copySecret'
-import { SECOND_TAP } from '../../ui/Layer'
+import { SECOND_TAP } from '../../ui/navigation/Layer'
 import { QRCode } from '../../ui/qr'
 import { WordList, WORDS } from './mnemonicParts'
 import { SecretPage } from './SecretPage'

@@ -5,7 +5,7 @@ import { _t, BlockchainDef } from '@core/globals'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { MnemonicLanguage } from '@nk/blockchain/wallet/mnemonic'
 import { NavBarPage } from '../../ui/BasePage'
-import { scrollerOf } from '../../ui/useReach'
+import { scrollerOf } from '../../ui/lists/useReach'
 import { type AimProps, isForCard, LanguageChoice, loadAhead, WordList, WORDS } from './mnemonicParts'
 import './wallet.css'
 

@@ -2,7 +2,7 @@ import { _t } from '@core/globals'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { whyFailed } from '../../ui/whyFailed'
 
 /** The end of every screen that makes a wallet: it waits, then shows the new one, or says why there is none. */

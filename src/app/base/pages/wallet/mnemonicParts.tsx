@@ -5,7 +5,7 @@ import type { WalletType } from '@nk/blockchain/chain/registry'
 import { isApartFromBrowser, isDeletedWhenUnused, isInTab } from '../../../../platform/storage'
 import type { RouteName } from '../../routes'
 import { Radio } from '../../ui/choices'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import './wallet.css'
 
 /** Words on their way from screen to screen. They are never stored in this form. */

@@ -2,7 +2,7 @@ import { Compass } from 'lucide-react'
 import { _t, AppConfig, BlockchainIcon, RedEvave } from '@core/globals'
 import { NavBarPage } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
-import { PullRefresh } from '../../ui/PullRefresh'
+import { PullRefresh } from '../../ui/lists/PullRefresh'
 import { DappListCell } from './DappListCell'
 
 interface Entry {

@@ -1,5 +1,5 @@
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { DeFiManager } from './defi/DeFiManager'
 import { type BlockChainWebPageProps, NKBaseBlockChainWebPage } from './NKBaseBlockChainWebPage'
 import { forwardingScript } from './provider/scripts'

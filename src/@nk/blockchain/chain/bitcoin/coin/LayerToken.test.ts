@@ -7,7 +7,7 @@ import { BTC20Token } from './BTC20Token'
 import { omniPayload, OmniToken } from './OmniToken'
 import { TransactionBTC20 } from './TransactionBTC20'
 import { TransactionOmni } from './TransactionOmni'
-import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
+import { waitingTwin } from '@nk/blockchain/payment/waitingTwin'
 
 const home = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
 const friend = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'

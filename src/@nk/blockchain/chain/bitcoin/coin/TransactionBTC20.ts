@@ -1,7 +1,7 @@
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { pick, type SendReply } from '../../../coin/BlockchainTransaction'
-import { heedRefusals } from '../../../coin/refused'
+import { heedRefusals } from '../../../payment/refused'
 import { ask, type Source, take, UncertainError } from '../../../model'
 import type { KeyNode } from '../../keys'
 import { tokenUnits } from '../../units'

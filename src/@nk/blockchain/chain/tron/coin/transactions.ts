@@ -3,7 +3,7 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { severalServers, type SignedAnswer, type Standing } from '../../../coin/BlockchainTransaction'
-import type { Nonces } from '../../../coin/nonces'
+import type { Nonces } from '../../../payment/nonces'
 import { ask, RefusedError, type Source } from '../../../model'
 import type { Signature } from '../../evm/codec'
 import {

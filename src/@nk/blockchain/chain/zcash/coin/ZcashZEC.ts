@@ -38,7 +38,7 @@ export class TransactionZEC extends AltTransaction {
     const isOver = (height: number) => expiry > 0 && height > expiry + MARGIN
     // One server that lies could name any height, while another one doesn't list the payment yet
     const heights = () => hearServers(this.RunInNetwork, (server) => this.askForHeight(server))
-    const { isAnyUnheard } = await import('../../../coin/severalServers')
+    const { isAnyUnheard } = await import('../../../payment/severalServers')
     const told = isOver(await this.askForHeight()) ? await heights() : null
     return told?.every(isOver) && !isAnyUnheard(this, told) ? 'impossible' : super.standingOfUnlisted()
   }

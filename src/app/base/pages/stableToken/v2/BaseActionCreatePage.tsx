@@ -4,7 +4,7 @@ import type { nstAdminAction } from '@nk/blockchain/chain/evm/stableTokenV2/acti
 import type { nstAdmin } from '@nk/blockchain/chain/evm/stableTokenV2/roles'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import { UIMgr } from '../../../ui/navigation'
+import { UIMgr } from '../../../ui/navigation/navigation'
 import { type FeePrices, leastPriceOf, WIDE_STEPS, wideScale } from '../../payment/feeScale'
 import { PlainFeeSlider } from '../../payment/FeeSlider'
 import { signByWalletKind } from '../../payment/signing'

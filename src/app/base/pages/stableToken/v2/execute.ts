@@ -1,7 +1,7 @@
 import { _t } from '@core/globals'
 import type { nstAdminAction, nstAdminActionTx } from '@nk/blockchain/chain/evm/stableTokenV2/action'
 import type { SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
-import { mayBeOut } from '@nk/blockchain/coin/outgoing'
+import { mayBeOut } from '@nk/blockchain/payment/outgoing'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { Page } from '../../../ui/BasePage'
 import { formatAmount } from '../../../ui/figures'

@@ -6,9 +6,9 @@ import { Tools } from '@core/tools'
 import type { DefiPushMessage } from '@function_module/push/DefiPushMessage'
 import { NavBarPage, usePage } from '../../../ui/BasePage'
 import { EmptyView } from '../../../ui/controls'
-import { PullRefresh } from '../../../ui/PullRefresh'
-import { type RefreshList, RefreshListView } from '../../../ui/RefreshListView'
-import { useListLoad } from '../../../ui/useListLoad'
+import { PullRefresh } from '../../../ui/lists/PullRefresh'
+import { type RefreshList, RefreshListView } from '../../../ui/lists/RefreshListView'
+import { useListLoad } from '../../../ui/lists/useListLoad'
 import './defi.css'
 
 const LIST_LIMIT = 30_000

@@ -1,5 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { FAR_ABOVE, isFarBelow } from '@nk/blockchain/coin/feeSanity'
+import { FAR_ABOVE, isFarBelow } from '@nk/blockchain/payment/feeSanity'
 import type { GasPrices } from '@nk/blockchain/network/ChainDataSource'
 import { leastPriceOf } from '../../payment/feeScale'
 

@@ -1,5 +1,5 @@
 import { useRef, useState, type RefObject } from 'react'
-import { useDelay } from './BasePage'
+import { useDelay } from '../BasePage'
 import { RefreshState, type RefreshList } from './RefreshListView'
 
 type Load = (work: () => Promise<unknown>, failure: string) => Promise<void>

@@ -3,8 +3,8 @@ import { contractAccount, type EvmLine } from '../chain/evm/source'
 import { type Source, unlessRefused } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { hearServers } from '../network/hear'
-import type { BlockChainCoin } from './BlockChainCoin'
-import { BlockchainTransaction, type Crystal } from './BlockchainTransaction'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { BlockchainTransaction, type Crystal } from '../coin/BlockchainTransaction'
 
 /** So many of the newest payments with somebody are compared. */
 const NEWEST = 10

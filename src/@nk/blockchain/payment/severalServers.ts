@@ -3,8 +3,8 @@ import { Tools } from '@core/tools'
 import { RefusedError, type Source, UncertainError, unlessRefused } from '../model'
 import type { ChainDataSource } from '../network/ChainDataSource'
 import { hearServers, seek } from '../network/hear'
-import type { BlockChainCoin } from './BlockChainCoin'
-import type { BlockchainTransaction } from './BlockchainTransaction'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 
 // Reads race the servers of a line. What money rests on takes the word of more than the first
 

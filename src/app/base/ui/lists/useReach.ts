@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, type RefObject } from 'react'
-import { useIsPainted } from './frames'
+import { useIsPainted } from '../frames'
 
 export const scrollerOf = (part: HTMLElement | null) => part?.closest<HTMLElement>('.body') ?? null
 

@@ -1,8 +1,8 @@
 import { RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { WalletAccount } from '../wallet/WalletAccount'
-import type { BlockChainCoin } from './BlockChainCoin'
-import type { BlockchainTransaction } from './BlockchainTransaction'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 
 // A server may refuse a payment and pass it on all the same. So the next payment claims the same nonce, or one of the same
 // outputs: then only one of the two can arrive. Where that isn't possible, the user is told before signing

@@ -12,8 +12,8 @@ import {
 import { flushSync } from 'react-dom'
 import { focusedInPage, focusPage } from './layers'
 import { NotLoaded, PageBoundary } from './PageBoundary'
-import { Opening } from './Spinner'
-import type { CoinParams, Destination, PageComponent, Params, ParamsArgument, RouteName } from '../routes'
+import { Opening } from '../Spinner'
+import type { CoinParams, Destination, PageComponent, Params, ParamsArgument, RouteName } from '../../routes'
 
 /** One open screen. Its parameters are the page's properties and may be live models. */
 export interface Scene {

@@ -3,11 +3,11 @@ import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { Source } from '../model'
 import { heardRows } from '../network/joinPages'
-import type { BlockChainCoin } from './BlockChainCoin'
-import type { BlockchainTransaction, Crystal } from './BlockchainTransaction'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { BlockchainTransaction, Crystal } from '../coin/BlockchainTransaction'
 import { mayBeOut, untold } from './outgoing'
 import { coinsAt, sharesOf } from './refused'
-import { soundHistory } from './soundRows'
+import { soundHistory } from '../coin/soundRows'
 
 const HOUR = 3_600_000
 /** Nodes keep a payment with a low fee for two weeks. */

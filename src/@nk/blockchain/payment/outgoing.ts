@@ -1,6 +1,6 @@
 import { _t } from '@core/globals'
 import { isStorageFull } from '../../../platform/storage'
-import type { BlockchainTransaction } from './BlockchainTransaction'
+import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 
 // What `sendPayment.ts` knows of payments until the app ends. The first screen needs this, but not the sending
 

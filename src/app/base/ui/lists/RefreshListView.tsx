@@ -11,10 +11,10 @@ import {
   type Ref,
 } from 'react'
 import { _t } from '@core/globals'
-import { useIsPainted } from './frames'
+import { useIsPainted } from '../frames'
 import { ListRefresh, RefreshState } from './ListRefresh'
 import { PullRefresh } from './PullRefresh'
-import { Spinner } from './Spinner'
+import { Spinner } from '../Spinner'
 import { scrollerOf, useReach } from './useReach'
 
 export { RefreshState }

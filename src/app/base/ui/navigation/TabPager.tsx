@@ -8,7 +8,7 @@ import {
   type Ref,
   type UIEvent,
 } from 'react'
-import { useIsPainted } from './frames'
+import { useIsPainted } from '../frames'
 
 export interface TabPage {
   key: string

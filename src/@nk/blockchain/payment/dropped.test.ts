@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { pause } from '@core/tools'
-import type { BlockChainCoin } from './BlockChainCoin'
-import type { BlockchainTransaction } from './BlockchainTransaction'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import { keepKnown } from './dropped'
 
 test('many payments of others, about each of which a server is silent, stay and hold up nothing', async () => {

@@ -2,8 +2,8 @@ import { ChevronLeft, TriangleAlert } from 'lucide-react'
 import { Component, type ReactNode } from 'react'
 import { _t, StoreMgr } from '@core/globals'
 import { NotReadYet } from '@store/recordManager'
-import { EmptyView, IconButton } from './plainControls'
-import { Opening } from './Spinner'
+import { EmptyView, IconButton } from '../plainControls'
+import { Opening } from '../Spinner'
 
 interface Props {
   children: ReactNode

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
-import { openWorld } from '../../../../../test/world'
+import { openWorld } from '../../../../test/world'
 import { amountText } from './amount'
 
 beforeAll(async () => void (await openWorld()))

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import type { PlainRoute, RouteName } from '../routes'
+import type { PlainRoute, RouteName } from '../../routes'
 import { UserInterfaceMgr } from './navigation'
 
 vi.mock('antd-mobile', () => ({})) // needs a browser

@@ -2,8 +2,8 @@ import { _t, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { isOffline } from '../../../platform/isOffline'
 import { ask, UncertainError } from '../model'
-import type { BlockChainCoin } from './BlockChainCoin'
-import { type BlockchainTransaction, type SendReply, severalServers } from './BlockchainTransaction'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { type BlockchainTransaction, type SendReply, severalServers } from '../coin/BlockchainTransaction'
 import { mayBeOut, notNoted, notRefused, running, runningOf, untold } from './outgoing'
 
 // Money never leaves twice. A payment is recorded and on disk before it goes out. The refusal of its first broadcast is

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { Spinner } from './Spinner'
+import { Spinner } from '../Spinner'
 
 interface Props {
   /** The spinner stays until the promise settles. */

@@ -2,10 +2,10 @@ import { ArrowLeftRight, Compass, LayoutGrid, MessageCircle, Wallet, type Lucide
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { addAppEventListener, APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
-import type { TextKey } from '../texts'
+import type { TextKey } from '../../texts'
 import { PageBoundary } from './PageBoundary'
-import { Popup } from './Popup'
-import { useAppEvent } from './BasePage'
+import { Popup } from '../Popup'
+import { useAppEvent } from '../BasePage'
 import { isTab, RoutePage, Still, UIMgr, type Tab } from './navigation'
 
 const tabs: Record<Tab, [LucideIcon, title: TextKey, heard?: TextKey]> = {

@@ -1,6 +1,6 @@
 import { RefusedError } from '../model'
-import { type BlockChainCoin, isOverdue, LONGEST_FOR_OTHERS } from './BlockChainCoin'
-import type { BlockchainTransaction } from './BlockchainTransaction'
+import { type BlockChainCoin, isOverdue, LONGEST_FOR_OTHERS } from '../coin/BlockChainCoin'
+import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 
 /**
  * Frees what payments hold that the network has dropped. One may still be mined, so it isn't forgotten: the next payment

@@ -1,7 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import type { GasPrices } from '../network/ChainDataSource'
-import type { BlockChainCoin } from './BlockChainCoin'
-import type { BlockchainTransaction } from './BlockchainTransaction'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 
 /** So many times the network's highest price serve no payment. */
 export const FAR_ABOVE = 10
