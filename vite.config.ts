@@ -112,7 +112,8 @@ export default defineConfig({
         test: {
           name: 'node',
           setupFiles: './test/setup.ts',
-          include: ['src/**/*.test.{ts,tsx}', 'test/chain/**/*.test.ts'],
+          include: ['**/*.test.{ts,tsx}'],
+          exclude: ['test/e2e/**', '**/node_modules/**', 'dist*/**'],
         },
       },
       {
