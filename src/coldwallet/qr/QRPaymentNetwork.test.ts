@@ -96,13 +96,17 @@ test.each<[string, (reply: Reply) => unknown, string]>([
   ['a hash that is none', (reply) => resigned(reply, { rowtx_hash: '0x12' }), INVALID],
   ['a price that is no number', (reply) => resigned(reply, { gasPrice: '1e999999' }), INVALID],
   ['a server that is no web address', (reply) => resigned(reply, { callback_url: 'data:,{}' }), INVALID],
-  ['the name of another server', (reply) => resigned(reply, { callback_url: 'https://other.example' }), INVALID],
   ['no envelope', () => [], INVALID],
   ['a refusal', () => ({ code: 500, message: 'closed' }), 'error: closed (code:500)'],
   ['a refusal without words', () => ({ code: 500 }), 'error code: 500)'],
 ])('a reply with %s is refused', async (_, change, message) => {
   tamper = change
   await expect(checkout()).rejects.toThrow(new Error(message))
+})
+
+test('an order may name another server than its code: that one gets the signature', async () => {
+  tamper = (reply) => resigned(reply, { callback_url: 'https://other.example/api' })
+  expect(orderServerOf((await checkout())!)?.host).toBe('other.example')
 })
 
 test('a record of another business is no order; the server refuses a client with another key', async () => {

@@ -45,7 +45,9 @@ export class KepDCExchangeMgr {
     const request = readCode(code)
     if (request.Action === 'bindWallet') return request
     const { Url, OrderID } = request.Callback
-    return (await mayAsk(new URL(Url))) ? codec.decodeServerCodeString(await this.Network.callUrl(Url, OrderID)) : null
+    const site = new URL(Url)
+    if (!(await mayAsk(site))) return null
+    return { ...codec.decodeServerCodeString(await this.Network.callUrl(Url, OrderID)), CodeHost: site.host }
   }
 
   bindWalletForREZo(url: string, orderID: string, wallets: readonly WalletAccount[], chains: readonly string[]) {

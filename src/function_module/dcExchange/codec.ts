@@ -57,6 +57,8 @@ export interface SiteMessage {
 }
 
 interface Order {
+  /** The host of the code that led to the order. */
+  readonly CodeHost?: string
   readonly Callback: SiteCallback
   readonly WalletID: string
   readonly Description?: string

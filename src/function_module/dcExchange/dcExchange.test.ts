@@ -85,6 +85,12 @@ describe('reading a code', () => {
     expect(await read(link(), false)).toBeNull()
   })
 
+  test('an order may name another site than its code: it tells both', async () => {
+    const data = { orderID: 'o', cbUrl: 'https://other.example/answer', tx: [] }
+    reply = { status: true, data: { act: 'tx', data } }
+    expect(await read(link())).toMatchObject({ CodeHost: new URL(url).host, Callback: { Url: data.cbUrl } })
+  })
+
   test('an unknown chain is an empty entry', async () => {
     const code = { act: 'bindWallet', data: { chain: ['BTC', 'DOGE'], cbUrl: url, orderID: 'o' } }
     expect(await read(code)).toMatchObject({ Chains: ['Bitcoin', ''] })

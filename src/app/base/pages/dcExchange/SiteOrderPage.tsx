@@ -9,6 +9,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { Destination } from '../../routes'
 import type { TextKey } from '../../texts'
+import { hostNames } from '../../ui/hostNames'
 import { UIMgr } from '../../ui/navigation/navigation'
 import { NfcSignedBasePage, signByWalletKind } from '../payment/signing'
 import { whyFailed } from '../../ui/whyFailed'
@@ -145,17 +146,18 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
   /** Who asks, and whose keys sign. */
   protected renderOrderHead(walletTitle: string, warning?: TextKey | false): ReactNode {
     const { host } = new URL(this.order.Callback.Url)
+    const hosts = hostNames(this.order.CodeHost ?? host, host)
     return (
       <div className="card site-entry">
         <div className="pair">
           <span>{_t('DCExchange.site')}</span>
-          <b>{host}</b>
+          <b>{hosts}</b>
         </div>
         <div className="pair">
           <span>{walletTitle}</span>
           <span>{this.wallet.Name}</span>
         </div>
-        {warning && <Warning text={_t(warning).replace('{}', () => host)} />}
+        {warning && <Warning text={_t(warning).replace('{}', () => hosts)} />}
         {this.unanswered && <Warning text={_t(this.unclear)} />}
       </div>
     )

@@ -221,7 +221,7 @@ test('an order whose fee exceeds the balance is not offered for signing', async 
   }
   expect(await sign('20')).toBe('Not enough balance')
   const asked = { ...order, WalletID: wallets.HD.WalletID }
-  expect(await sign('21')).toEqual(['QRPaymentHashSigOrderSignalPage', { order: asked }])
+  expect(await sign('21')).toMatchObject(['QRPaymentHashSigOrderSignalPage', { order: asked }])
   become('Shared')
   expect(await sign('21')).toBe('Only a wallet with its keys on this phone can do this')
 })

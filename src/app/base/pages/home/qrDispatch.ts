@@ -91,8 +91,8 @@ export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Prom
   }
   const balance = BigNumber(coin.Balance.minimumUnit)
   if (balance.isZero()) return tellTooLittle()
-  const server = code.OrderServer && orderServerOf(code)
-  if (server && !(await mayAsk(server))) return
+  const server = orderServerOf(code)
+  if (server && code.OrderServer && !(await mayAsk(server))) return
   try {
     const { BelongToChain, ShowAddress: Address, Nonce } = coin
     const asked = PaymentQRManager.checkoutOrderInfoWithID(
@@ -103,7 +103,7 @@ export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Prom
     if (!order) throw new Error(_t('QRPaymentPage.orderStatus_haveNoOrderHash'))
     order.WalletID = wallet.WalletID
     if (balance.lt(BigNumber(order.GasPrice || 0).times(order.GasLimit || 0))) return tellTooLittle()
-    pushLater(300, 'QRPaymentHashSigOrderSignalPage', { order })
+    pushLater(300, 'QRPaymentHashSigOrderSignalPage', { order, codeHost: server?.host ?? '' })
   } catch (error) {
     tell(_t('QRPaymentPage.singFail'), whyFailed(error))
   }

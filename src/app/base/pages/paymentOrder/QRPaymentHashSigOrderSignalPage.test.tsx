@@ -10,6 +10,11 @@ vi.mock('../../ui/kitSetup', () => ({}))
 test('the words of an order’s server, however many, push no warning out of sight', async () => {
   await openWorld()
   const order = new QRPaymentHashSigOrder({ Descript: 'Free tea', OrderServer: 'https://shop.example/api' })
-  const page = new QRPaymentHashSigOrderSignalPage({ order })
-  expect(renderToStaticMarkup(page.renderPage())).toMatch(/Sign only if you trust shop.example.*Free tea/s)
+  const shownFor = (codeHost: string) =>
+    renderToStaticMarkup(new QRPaymentHashSigOrderSignalPage({ order, codeHost }).renderPage())
+  expect(shownFor('shop.example')).toMatch(/Sign only if you trust shop\.example\..*Free tea/s)
+  // The one who wrote the order may borrow a well-known name
+  expect(shownFor('thief.example')).toMatch(
+    /trust thief\.example and shop\.example\..*Free tea.*In the words of thief\.example/s,
+  )
 })

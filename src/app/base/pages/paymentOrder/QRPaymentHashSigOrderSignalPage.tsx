@@ -7,6 +7,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { QRPaymentHashSigOrder } from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
 import type { Page } from '../../ui/BasePage'
 import { Address } from '../../ui/Address'
+import { hostNames } from '../../ui/hostNames'
 import { SignHashQRPage } from '../csWallet/SignHashQRPage'
 import { NfcSignedBasePage, signByWalletKind } from '../payment/signing'
 import { hostOf, OrderDescription, type OrderProps } from './parts'
@@ -18,8 +19,13 @@ function sendSigned(page: Page, order: QRPaymentHashSigOrder, signature: string)
   page.runDelay(() => page.pushPage('SendHashSigOrderPage', { order }), 200)
 }
 
+interface Props extends OrderProps {
+  /** Of the server that the scanned code names, which has told the order. */
+  codeHost: string
+}
+
 /** Shows a payment server's order, and signs its hash once the user agrees. */
-export class QRPaymentHashSigOrderSignalPage extends NfcSignedBasePage<OrderProps> {
+export class QRPaymentHashSigOrderSignalPage extends NfcSignedBasePage<Props> {
   private isAsking = false
 
   override componentDidMount(): void {
@@ -62,16 +68,16 @@ export class QRPaymentHashSigOrderSignalPage extends NfcSignedBasePage<OrderProp
     return _t('QRPaymentPage.hashSig')
   }
   override renderPage(): ReactNode {
-    const { order } = this.props
+    const { order, codeHost } = this.props
     const { BelongToWallet: wallet, SignerToken: coin } = order
     return (
       <>
         {/* First: a long description would push it out of sight */}
         <p className="card info order-warning">
           <TriangleAlert />
-          {_t('QRPaymentPage.cannotCheck').replace('{}', () => hostOf(order))}
+          {_t('QRPaymentPage.cannotCheck').replace('{}', () => hostNames(codeHost, hostOf(order)))}
         </p>
-        <OrderDescription order={order} title={_t('QRPaymentPage.orderDescriptionTitle')} />
+        <OrderDescription order={order} title={_t('QRPaymentPage.orderDescriptionTitle')} host={codeHost} />
         <div className="card order-facts">
           <div className="pair">
             <span>{_t('QRPaymentPage.signAccount')}</span>

@@ -13,12 +13,16 @@ export const stateOfOrder = ({ OrderStatus: status }: QRPaymentHashSigOrder) =>
   status < 0 ? 'failed' : status >= 3 ? 'accepted' : 'pending'
 
 /** Nothing ties a description to the hash that is signed: it stands as the words of its server. */
-export function OrderDescription({ order, title }: OrderProps & { title: string }) {
+export function OrderDescription({
+  order,
+  title,
+  host = hostOf(order),
+}: OrderProps & { title: string; host?: string }) {
   return (
     <figure className="card order-words">
       <small>{title}</small>
       <blockquote>{order.Descript || _t('QRPaymentPage.defaultOrderDescription')}</blockquote>
-      <figcaption>{_t('QRPaymentPage.wordsOf').replace('{}', () => hostOf(order))}</figcaption>
+      <figcaption>{_t('QRPaymentPage.wordsOf').replace('{}', () => host)}</figcaption>
     </figure>
   )
 }
