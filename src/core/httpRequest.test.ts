@@ -13,6 +13,7 @@ const behaviours: Record<string, Server> = {
   garbage: () => new Response('<html>'),
   broken: () => new Response(null, { status: 502 }),
   endless: () => new Response(' '.repeat(50_000_001)),
+  limiting: () => new Response(null, { status: 429 }),
   refusing: () => ({ error: true, msg: 'busy' }),
   ill: () => ({ from: 'ill' }),
   known: () => ({ from: 'known' }),
@@ -62,6 +63,8 @@ test.each<[Push, string[], Fields, object]>([
   ['pushRequestSerial', ['refusing', 'fast'], {}, { error: false, data: { msg: 'busy' }, isUncertain: false }],
   ['pushRequestSerial', ['broken', 'refusing'], {}, { error: false, data: { msg: 'busy' }, isUncertain: true }],
   ['pushRequestSerial', ['garbage', 'broken'], {}, { error: true, msg: 'request return fail', isUncertain: true }],
+  ['pushRequestSerial', ['limiting', 'limiting'], {}, { error: true, isUncertain: false }],
+  ['pushRequestSerial', ['broken', 'limiting'], {}, { error: true, isUncertain: true }],
   ['pushRequestSerial', [], {}, { error: true, msg: 'invalid url' }],
 ])('%s to %j with %j', async (push, bases, data, reply) => {
   expect(await ask(push, bases, data)).toMatchObject(reply)

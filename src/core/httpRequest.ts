@@ -123,6 +123,9 @@ const DISTRUST = 600_000
 /** Milliseconds that all addresses share which are tried in turn. The user's own step ends a little later. */
 const TURNS = 25_000
 
+/** Before anybody has read the request, as by a rate limit. After a 408 it may have been. */
+const isTurnedAway = (status = 0): boolean => status >= 400 && status < 500 && status !== 408
+
 /** The server was not reached, or what it said was no answer. */
 class NoAnswer extends Error {}
 
@@ -392,7 +395,7 @@ export class MultilineHttpRequest extends HttpClient {
       const timeout = index < urls.length - 1 ? Math.min(limit, TURNS / urls.length) : limit
       last = await this.fetchUrl(model, url, headers, { ...data, timeout })
       if (last.error) {
-        isUncertain = true
+        isUncertain ||= !isTurnedAway(last.status)
         continue
       }
       const answered = success('success', last.data)
@@ -423,7 +426,7 @@ export class MultilineHttpRequest extends HttpClient {
       const response = await fetchForeign(...this._sortRequestData({ model, headers, data: fields }, url, abort))
       if (response.ok) return success('', await readJson(limited(response, LARGEST)))
       console.log(`${url}: status ${response.status}`)
-      return failure('request return fail')
+      return { ...failure('request return fail'), status: response.status }
     } catch (error) {
       return failure(`request return fail (${reasonOf(error)})`)
     } finally {

@@ -6,7 +6,7 @@ import { NotReadYet } from '@store/recordManager'
 import type { Chain, CoinInfo } from '../chain/Chain'
 import { isWhatItSays } from '../chain/supportedCoins'
 import { formatTokenValue, tokenUnits, type ValueRecord } from '../chain/units'
-import { ask, type Callback, fresh, LateAnswer, type Source, StoredModel, take } from '../model'
+import { ask, type Callback, fresh, LateAnswer, type Source, StoredModel, take, UncertainError } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
@@ -399,7 +399,10 @@ export class BlockChainCoin<
     const first = await question(line)
     const servers = line?.eachServer ?? []
     let sure: Answer | undefined = first
-    if (String(first.balance) === '0' && this.mayHaveMoney && servers.length > 1) {
+    const isDoubtful = String(first.balance) === '0' && this.mayHaveMoney
+    if (isDoubtful && servers.length === 1 && (await this.isForgotten()))
+      throw new UncertainError(_t('common.noAnswer'))
+    if (isDoubtful && servers.length > 1) {
       const { findMoney } = await severalServers()
       sure = await findMoney(this, servers, question)
       if (!isHere()) throw new LateAnswer(_t('common.noAnswer'))
@@ -407,6 +410,10 @@ export class BlockChainCoin<
     if (sure) this.mayHaveMoney = String(sure.balance) !== '0'
     this.isZeroDoubted = !sure
     return sure ?? first
+  }
+  /** The one server of the line lists nothing of an address that has had money: its index is being built anew. */
+  protected async isForgotten(): Promise<boolean> {
+    return false // balances come from the node
   }
   /** Tells later whether the coin is still where it is now. */
   notePlace(): () => boolean {

@@ -141,6 +141,17 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     for (const coin of this.spenders) await coin.takeBackDropped(coin.recentTransactions)
     return balance
   }
+  protected override async isForgotten(): Promise<boolean> {
+    if (!this.couldGetMoreTransactionList) return false // a node of the user's own may have no lists
+    await this.readStoredHistory()
+    // What never had a block may really be gone
+    if (!this.recentTransactions.some(({ BlockNumber }) => BlockNumber > 0)) return false
+    const client = this.clientOf(this.walletNetwork, 'getTransactionList')
+    const newest = this.ask<AddressHistory>((callback) =>
+      client.getTransactionList(this.Address!, { currentTxList: [] }, callback),
+    )
+    return (await newest).transactionList.length === 0
+  }
   async getUnspentList(): Promise<void> {
     const rows = await this.askForUnspent(this.walletNetwork, this._BalanceCache !== '0')
     this.addUtxoListFromDataList(await this.withoutImmature(rows))

@@ -611,6 +611,18 @@ test('once the user was told that nothing was sent, nothing goes out any more', 
   expect(broadcast).not.toHaveBeenCalled()
 })
 
+test('a server that takes long for the nonce leaves the payment its whole time', async () => {
+  const nonces = { txNonce: 7, chainNonce: 7, pendingNonce: 7 }
+  const { page } = open({ checkNonceForSending: () => new Promise((done) => setTimeout(done, 20_000, nonces)) })
+  broadcast.mockImplementation((answer) => setTimeout(answer, 20_000, { error: false, message: '', data: 'hash' }))
+  vi.useFakeTimers()
+  page._onSendTransactionButtonClicked()
+  await vi.advanceTimersByTimeAsync(45_000)
+  vi.useRealTimers()
+  expect(shown()).toEqual([])
+  expect(coin.Transactions).toMatchObject([{ isPoolTx: false }])
+})
+
 test.each(['the user was told that nothing was sent', 'the user has left'])(
   'an exchange order that is registered after %s sends nothing',
   async (moment) => {

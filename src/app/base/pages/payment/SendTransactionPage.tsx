@@ -315,6 +315,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const nonces = await transaction.checkNonceForSending?.().catch(() => null)
     if (run !== this.run) return
     if (!nonces) return this.sayNoAnswer()
+    this.beginSending() // anew: a slow line needs its time for the payment
     this.sendingStepCode = 2
     const standing = standingOf(nonces)
     if (standing === 'taken') {
