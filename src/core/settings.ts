@@ -33,9 +33,6 @@ const defaults = {
   HasExchangeTab: false,
   /** The record types of which the user knows that something is missing. */
   LossesTold: '',
-  /** Wallets that were deleted although their PIN was not given. Each start of the next day tells: the first may be a thief's. */
-  DeletedLocked: [] as string[],
-  DeletedLockedAt: 0,
   /** Since then the clipboard holds a secret that is to leave it, if the app lives that long. */
   hasCopiedSecret: false,
 }

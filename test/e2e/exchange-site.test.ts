@@ -44,7 +44,6 @@ async function openSite() {
       ['Sign messages', 'Sign'],
     ] as const) {
       await scan(code)
-      await button(page, 'Read it').click()
       await button(page, action).click()
       await sign()
       await page.getByText('The site has your signatures').waitFor()

@@ -169,9 +169,8 @@ const line = (network: string, url: string) => ({ network, type: 'NorvikBTCNetwo
 test('the service’s list replaces a withdrawn line, and Bitcoin changes its network only wallet by wallet', async () => {
   let list: unknown = { UpdateTime: 2, Bitcoin: 'none' }
   const app = await phone({ '/networks': () => list })
-  const update = async (outcome: string, asked?: string) => {
+  const update = async (outcome: string) => {
     await row(app, 'Update the servers').click()
-    if (asked) await answer(app, asked, 'Use them')
     await toast(app, outcome).waitFor()
     await toast(app, outcome).waitFor({ state: 'hidden' })
   }
@@ -179,15 +178,9 @@ test('the service’s list replaces a withdrawn line, and Bitcoin changes its ne
   await openLines(app, 'app')
   await update('The servers could not be updated')
   list = { UpdateTime: 2, Bitcoin: [line('Mainnet', '/newer'), line('Testnet3', '/test')] }
-  await update('The servers are updated', '/newer')
+  await update('The servers are updated')
   await chosen(app, 'BTC server 1')
   await update('No new servers')
-  const elsewhere = 'https://elsewhere.example'
-  list = { UpdateTime: 3, Bitcoin: [line('Mainnet', elsewhere)] }
-  await row(app, 'Update the servers').click()
-  await answer(app, elsewhere, 'Keep as is')
-  await toast(app, 'Nothing was changed').waitFor()
-  await toast(app, 'Nothing was changed').waitFor({ state: 'hidden' })
   await row(app, 'BTC server 2 NorvikBTCNetwork').click()
   await answer(app, 'in the settings of each wallet')
 

@@ -100,7 +100,7 @@ test('a token is found, added with the decimals of its contract, and deleted aga
   await tron.close()
 })
 
-test('a token that a stranger may have sent is switched on only after a look at its contract', async () => {
+test('a token that a stranger may have sent stays without a price when it is switched on', async () => {
   const evm = evmServer({ faucet: true })
   onTestFinished(evm.close)
   const app = await openApp({ full: true, servers: { '/api/eth/v2': evm.handle } })
@@ -110,14 +110,15 @@ test('a token that a stranger may have sent is switched on only after a look at 
     core.RedEvave.Blockchain.TokenInfoMgr.checkAndAddSupportToken(info)
   }, COFFEE)
   await button(app, 'Add a coin').click()
-  const toggle = app.page.getByRole('switch', { name: /^LINK/ })
-  await toggle.click()
-  await answer(app, COFFEE, 'Cancel')
-  expect(await decimalsOf(app, 'LINK')).toEqual([])
-  await toggle.click()
-  await answer(app, 'Anybody can make a token of any name', 'Next')
+  await app.page.getByRole('switch', { name: /^LINK/ }).click()
   await answer(app, 'password', 'OK', PASSWORD)
   await expect.poll(() => decimalsOf(app, 'LINK')).toEqual(['ERC20 9'])
+  const price = await app.page.evaluate(() => {
+    const { Blockchain, CurrentWallet } = core.RedEvave
+    Object.assign(Blockchain.CoinPriceMgr, { pricesOfChain: () => ({ LINK: { USD: 1000 } }) })
+    return CurrentWallet!.HoldingChainCoin.find(({ Symbol: symbol }) => symbol === 'LINK')!.MarketPrice
+  })
+  expect(price).toBeUndefined()
 })
 
 test('a BRC-20 token is found, held and sent', async () => {

@@ -41,13 +41,11 @@ function readCode(code: Fields) {
 export class KepDCExchangeMgr {
   private readonly Network = new KepDCExchangeNetwork()
 
-  async readRequest(code: Fields, mayAsk: (site: URL) => Promise<boolean>): Promise<BindRequest | SiteOrder | null> {
+  async readRequest(code: Fields): Promise<BindRequest | SiteOrder> {
     const request = readCode(code)
     if (request.Action === 'bindWallet') return request
     const { Url, OrderID } = request.Callback
-    const site = new URL(Url)
-    if (!(await mayAsk(site))) return null
-    return { ...codec.decodeServerCodeString(await this.Network.callUrl(Url, OrderID)), CodeHost: site.host }
+    return { ...codec.decodeServerCodeString(await this.Network.callUrl(Url, OrderID)), CodeHost: new URL(Url).host }
   }
 
   bindWalletForREZo(url: string, orderID: string, wallets: readonly WalletAccount[], chains: readonly string[]) {

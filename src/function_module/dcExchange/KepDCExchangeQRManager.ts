@@ -12,12 +12,9 @@ export class KepDCExchangeQRManager {
     return this.decodeQRCodeString(text) !== null
   }
 
-  /** What a code asks for. An order is fetched from its site; null where that may not be asked. */
-  async getREZoQRCodeData(
-    code: Fields,
-    mayAsk: (site: URL) => Promise<boolean>,
-  ): Promise<BindRequest | SiteOrder | null> {
+  /** What a code asks for. An order is fetched from its site. */
+  async getREZoQRCodeData(code: Fields): Promise<BindRequest | SiteOrder> {
     const { KepDCExchangeMgr } = await import('./KepDCExchangeMgr')
-    return new KepDCExchangeMgr().readRequest(code, mayAsk)
+    return new KepDCExchangeMgr().readRequest(code)
   }
 }

@@ -44,7 +44,7 @@ beforeAll(async () => {
   return site.close
 })
 
-const read = (code: object, agrees = true) => new KepDCExchangeMgr().readRequest({ ...code }, async () => agrees)
+const read = (code: object) => new KepDCExchangeMgr().readRequest({ ...code })
 const link = () => ({ act: 'tx', data: { orderID: 'o', detailUrl: url } })
 
 const detail = (...tx: object[]) => ({ status: true, data: { act: 'tx', data: { orderID: 'o', cbUrl: url, tx } } })
@@ -78,11 +78,6 @@ describe('reading a code', () => {
   ])('an entry with %j fails the whole order', async (entry) => {
     reply = detail({ index: 0, chain: 'ETH', to: TILL }, { index: 1, chain: 'ETH', to: TILL, ...entry })
     await expect(read(link())).rejects.toThrow(/Incomplete|no token/)
-  })
-
-  test('a site is not asked before the user agrees', async () => {
-    reply = { status: false }
-    expect(await read(link(), false)).toBeNull()
   })
 
   test('an order may name another site than its code: it tells both', async () => {

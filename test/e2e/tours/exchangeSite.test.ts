@@ -16,7 +16,6 @@ tour('exchange sites', phone, async function* ({ page, top, foot, open, shows, b
     await top.locator('.asset-list').waitFor()
     await open('qrCodeScanner')
     await choosePicture(page, '/dc/', title)
-    if (title !== 'Bind a wallet') await page.locator('.adm-dialog-button').last().click()
   }
   await makeWallet()
   await evm.pay(await page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Address!), { token: '5' })

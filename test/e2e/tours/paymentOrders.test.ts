@@ -18,9 +18,6 @@ tour('orders of payment servers', phone, async function* (guide) {
   yield* each(['ManageHashSigOrderListPage'])
   await open('qrCodeScanner')
   await choosePicture(page, '/orders/', 'A new order')
-  await page.locator('.adm-dialog-button').last().waitFor()
-  yield 'server'
-  await page.locator('.adm-dialog-button').last().click()
   await shows('QRPaymentHashSigOrderSignalPage')
   yield 'order'
   await foot.click()

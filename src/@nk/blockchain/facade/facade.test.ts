@@ -1,5 +1,5 @@
 import { listen } from '../../../../dev/servers'
-import { AppConfig, install, RedEvave } from '@core/globals'
+import { install, RedEvave } from '@core/globals'
 import { redEvave } from '@core/redEvave'
 import { openWorld } from '@test/world'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
@@ -18,22 +18,17 @@ const ethereumLines = () => RedEvave.Blockchain.NetworkMgr.lines('EthNetwork').m
 
 async function update(answer: unknown) {
   reply = answer
-  const { updateTime, offer } = await RedEvave.Blockchain.NetworkMgr.updateNetworkList()
-  return { updateTime, servers: offer?.servers ?? [], accept: () => offer?.accept() }
+  return (await RedEvave.Blockchain.NetworkMgr.updateNetworkList()).updateTime
 }
 
-test('the update service may replace the lines to Ethereum, once the user agrees to new servers', async () => {
+test('the update service may replace the lines to Ethereum', async () => {
   const built = ethereumLines()
   const line = { network: 'Mainnet', type: 'NorvikETHNetworkV2', apiUrl: ['https://newer'] }
   for (const wrong of [{ Ethereum: [line] }, { UpdateTime: 7, Ethereum: line }, null])
     await expect(update(wrong)).rejects.toThrow('not correct format')
   expect(ethereumLines()).toEqual(built)
-  const newer = { UpdateTime: 7, Ethereum: [line] }
-  const offered = await update(newer)
-  expect(offered).toMatchObject({ updateTime: null, servers: ['https://newer'] })
-  expect(ethereumLines()).toEqual(built)
-  offered.accept()
-  expect(await update({ UpdateTime: 7, Ethereum: [] })).toMatchObject({ updateTime: 7, servers: [] })
+  expect(await update({ UpdateTime: 7, Ethereum: [line] })).toBe(7)
+  expect(await update({ UpdateTime: 7, Ethereum: [] })).toBe(7)
   expect(ethereumLines()).toEqual([['https://newer']])
 
   install({ RedEvave: new redEvave() })
@@ -44,23 +39,6 @@ test('the update service may replace the lines to Ethereum, once the user agrees
   await update({ UpdateTime: 8, Reset: true })
   expect(ethereumLines()).toEqual(built)
   expect(RedEvave.Blockchain.EthNetwork?.ApiUrl).toEqual(built[0])
-
-  ;(await update(newer)).accept()
-  expect(ethereumLines()).toEqual([['https://newer']])
-  // Another path of a known host may lead to a test network, or nowhere
-  for (const wrong of [
-    { ...line, apiUrl: [`${server.url}/other`] },
-    { ...line, apiUrl: undefined },
-  ])
-    expect(await update({ UpdateTime: 8, Ethereum: [wrong] })).toMatchObject({
-      updateTime: 7,
-      servers: wrong.apiUrl ?? [],
-    })
-  expect(ethereumLines()).toEqual([['https://newer']])
-  // The way back needs no question
-  expect(await update({ UpdateTime: 8, Ethereum: AppConfig.NetworkConfig.ETH })).toMatchObject({ updateTime: 8 })
-  expect(ethereumLines()).toEqual(built)
-  await update({ Reset: true })
 })
 
 test('those who need gas prices at the same time ask once, and a failed refresh leaves the last ones', async () => {

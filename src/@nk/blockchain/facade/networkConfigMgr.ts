@@ -22,22 +22,9 @@ interface ListReply {
   readonly Bitcoin?: readonly NetworkConfig[]
   readonly Ethereum?: readonly NetworkConfig[]
 }
-interface Offer {
-  readonly servers: readonly string[]
-  accept(): void
-}
 
 const builtLists = (): Lines =>
   Object.fromEntries(networkMembers.map((member) => [member, descriptorClass(member)?.networkConfigList() ?? []]))
-
-/** In any order of their fields. */
-const isSameLine = (line: NetworkConfig, other: NetworkConfig): boolean =>
-  Object.keys({ ...line, ...other }).every(
-    (key) => JSON.stringify(Reflect.get(line, key)) === JSON.stringify(Reflect.get(other, key)),
-  )
-
-const serversOf = ({ network: _network, type: _type, ...addresses }: NetworkConfig): string[] =>
-  Object.values(addresses).flat().map(String)
 
 /** The shared accounts go by the app's lines. Nothing that is known of them holds where these lead to another network now. */
 async function moveShared(former: chainNetworkSet): Promise<void> {
@@ -62,8 +49,6 @@ export class networkConfigMgr extends HttpRequestBase {
   /** What an update of the app has dropped. */
   private dropped: Selection | null = null
   updateTime: number | string | null = null
-  /** Lists of the service that bring servers unknown so far: nothing of them holds before the user has agreed. */
-  offer: Offer | null = null
 
   constructor() {
     super()
@@ -128,9 +113,8 @@ export class networkConfigMgr extends HttpRequestBase {
     await StoreMgr.AppAsyncStore.remove({ key: STORE_KEY })
   }
 
-  /** Asks the service for newer Bitcoin and Ethereum lines. `updateTime` and `offer` tell whether any came. */
+  /** Asks the service for newer Bitcoin and Ethereum lines. `updateTime` tells whether any came. */
   async updateNetworkList(): Promise<this> {
-    this.offer = null
     const url = AppConfig.updateNetworkListUrl
     if (!url) throw new Error('No network update url')
     const reply = await new Promise<ListReply>((resolve, reject) =>
@@ -151,18 +135,12 @@ export class networkConfigMgr extends HttpRequestBase {
       throw new Error('Receive data but not correct format')
     } else if (reply.UpdateTime !== this.updateTime) {
       const { UpdateTime: updateTime, Bitcoin: BtcNetwork, Ethereum: EthNetwork } = reply
-      const lists = { ...(BtcNetwork && { BtcNetwork }), ...(EthNetwork && { EthNetwork }) }
-      const accept = () => {
-        this.updateLocalNetworkList({ updateTime, ...lists })
-        void this._saveConfigToDB()
-      }
-      // The same host may serve a test network, too, or nothing at all under another path
-      const unknown = (['BtcNetwork', 'EthNetwork'] as const).flatMap((member) => {
-        const known = [this.configs, builtLists()].flatMap((all) => all[member] ?? [])
-        return (lists[member] ?? []).filter((line) => !known.some((one) => isSameLine(line, one)))
+      this.updateLocalNetworkList({
+        updateTime,
+        ...(BtcNetwork && { BtcNetwork }),
+        ...(EthNetwork && { EthNetwork }),
       })
-      if (unknown.length === 0) accept()
-      else this.offer = { servers: [...new Set(unknown.flatMap(serversOf))], accept }
+      await this._saveConfigToDB()
     }
     return this
   }

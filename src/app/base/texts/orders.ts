@@ -3,14 +3,6 @@ import type { Texts } from './languages'
 export const orders = {
   QRPaymentPage: {
     updatingOrder: ['Reading the order', '正在读取订单', '正在讀取訂單', '注文を読み込み中'],
-    askServer: ['Read the order?', '读取订单？', '讀取訂單？', '注文を読み込みますか？'],
-    askServerMsg: [
-      'The code leads to {}. Go on only if you know that server.',
-      '此二维码指向 {}。请仅在了解该服务器时继续。',
-      '此 QR 碼指向 {}。請僅在了解該伺服器時繼續。',
-      'このコードの接続先は {} です。知っているサーバーの場合にだけ続けてください。',
-    ],
-    readOrder: ['Read it', '读取', '讀取', '読み込む'],
     notEnoughBalance: ['Not enough balance', '余额不足', '餘額不足', '残高が足りません'],
     notEnoughBalanceMsg: [
       'This account cannot pay the fee of the order.',

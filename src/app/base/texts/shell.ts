@@ -140,18 +140,6 @@ export const shell = {
       '請輸入錢包密碼',
       'ウォレットのパスワードを入力',
     ],
-    deletedLocked: [
-      'Deleted without its PIN',
-      '有钱包未经 PIN 码即被删除',
-      '有錢包未經 PIN 碼即被刪除',
-      'PIN なしで削除されました',
-    ],
-    deletedLockedMsg: [
-      '{}. If that wasn’t you, compare addresses before you receive: somebody may have added a wallet of their own.',
-      '{}。如非您本人操作，收款前请核对地址：他人可能添加了自己的钱包。',
-      '{}。如非您本人操作，收款前請核對地址：他人可能新增了自己的錢包。',
-      '{}。お心当たりがなければ、受け取る前にアドレスを確かめてください。他人が自分のウォレットを追加したかもしれません。',
-    ],
     checkingPassword: ['Checking the password', '正在验证密码', '正在驗證密碼', 'パスワードを確認しています'],
     passwordIncorrect: ['Wrong password', '密码错误', '密碼錯誤', 'パスワードが違います'],
     wrongInBackup: [

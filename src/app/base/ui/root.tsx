@@ -2,7 +2,7 @@ import 'antd-mobile/es/global'
 import { useEffect, useReducer, useSyncExternalStore } from 'react'
 import { createRoot } from 'react-dom/client'
 import { _t, Alert, AppLanguage, AppSetting, install, RedEvave, StoreMgr } from '@core/globals'
-import { fewWords, isRecent, pause } from '@core/tools'
+import { pause } from '@core/tools'
 import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
 import { platform } from '@platform'
 import { AssetHomePage } from '@app/okuwallet/AssetHomePage'
@@ -52,19 +52,11 @@ function tellLosses() {
   if (losses) Alert(_t('common.partUnreadable'))
 }
 
-const DAY = 86_400_000 // ms
-
 /** What the last run left for this one. */
 function finishLastRun() {
-  const { DeletedLocked: names, DeletedLockedAt, hasCopiedSecret } = AppSetting.setting
-  if (!hasCopiedSecret && names.length === 0) return
-  if (hasCopiedSecret) platform.clipboard.clear()
-  if (names.length > 0)
-    Alert(
-      _t('common.deletedLocked'),
-      _t('common.deletedLockedMsg').replace('{}', () => names.map(fewWords).join(', ')),
-    )
-  AppSetting.setAppSetting({ DeletedLocked: isRecent(DeletedLockedAt, DAY) ? names : [], hasCopiedSecret: false })
+  if (!AppSetting.setting.hasCopiedSecret) return
+  platform.clipboard.clear()
+  AppSetting.setAppSetting({ hasCopiedSecret: false })
 }
 
 /** So that everyday pages open at once, and the app without a connection. */

@@ -1,10 +1,9 @@
 import { Search } from 'lucide-react'
 import { createRef, Fragment, memo, type ReactNode, useRef } from 'react'
-import { agrees } from '@core/agrees'
 import { APP_EVENT } from '@core/events'
 import { _t, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { pause, reasonOf } from '@core/tools'
-import { isSameToken, mainCoinsOfChain, tokenOfBuild } from '@nk/blockchain/chain/supportedCoins'
+import { isSameToken, mainCoinsOfChain } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import { isSearched } from '@nk/blockchain/wallet/discovery'
@@ -77,7 +76,6 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
   async addCoin(coin: BlockChainCoin): Promise<void> {
     const { wallet, kind } = this
     if (coin.Contract && !(await this.knowsDecimals(coin))) return
-    if (coin.Contract && !(await this.isMeant(coin))) return
     if (wallet instanceof HDWallet) return void (await this.addDerived(wallet, coin))
     if (coin.isGasToken) {
       if (kind.address === 'typed') this.askForAddress(coin)
@@ -99,17 +97,13 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
     return coin.Decimal >= 0
   }
 
-  /** A stranger may have sent it, under a name that he liked. One that the user chooses has the price of that name. */
-  private async isMeant(coin: BlockChainCoin): Promise<boolean> {
-    if (tokenOfBuild(coin) || !RedEvave.Blockchain.TokenInfoMgr.checkoutLocalTokenInfo(coin)?.Origin) return true
-    const question = `${_t('searchERC20Page.checkContract')} ${coin.ShowContractAddress}`
-    return agrees(coin.ShowSymbol, question, _t('common.nextButton'), _t('common.cancel'))
-  }
-
-  /** False when the wallet refused it, which the user knows by then. */
+  /**
+   * False when the wallet refused it, which the user knows by then. A switch says nothing of what a token is: one that came by
+   * itself stays a stranger's, without a price. Who searches for it has read that its contract counts.
+   */
   private insert(coin: BlockChainCoin, Address: string): boolean {
     coin.updateTokenWithInfo({ Address, WalletID: this.wallet.WalletID })
-    const result = this.wallet.insertCoinToWallet(coin, true)
+    const result = this.wallet.insertCoinToWallet(coin)
     if ('error' in result) this.showAlert(_t(`${this.kind.texts}.addFail`), whyFailed(result.message))
     return !('error' in result)
   }

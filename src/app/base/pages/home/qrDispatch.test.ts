@@ -1,4 +1,4 @@
-import { type AlertButton, AppConfig, BlockchainDef, install, QRScanMgr, RedEvave } from '@core/globals'
+import { AppConfig, BlockchainDef, install, QRScanMgr, RedEvave } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -224,29 +224,6 @@ test('an order whose fee exceeds the balance is not offered for signing', async 
   expect(await sign('21')).toMatchObject(['QRPaymentHashSigOrderSignalPage', { order: asked }])
   become('Shared')
   expect(await sign('21')).toBe('Only a wallet with its keys on this phone can do this')
-})
-
-test('an order is read from the server that its code names only when the user agrees', async () => {
-  const eth = wallets.HD.HoldingChainCoinETH!
-  const checkoutOrderInfoWithID = vi.fn(async () => ({}))
-  Object.assign(QRScanMgr.PaymentQRManager, { checkoutOrderInfoWithID })
-  vi.spyOn(eth, 'getBalance').mockResolvedValue('')
-  vi.spyOn(eth, 'updateNonce').mockResolvedValue(1)
-  eth._BalanceCache = '20'
-  const OrderServer = 'https://orders.example/api'
-  for (const [choice, asked] of [
-    ['Cancel', 0],
-    ['Read it', 1],
-  ] as const) {
-    alert.mockClear()
-    void qr.dealSignalHashQRCode(home, { function: 'sign_hash', OrderID: '7', BelongToChain: 'Ethereum', OrderServer })
-    await vi.advanceTimersByTimeAsync(300)
-    const [, question, buttons] = alert.mock.calls[0]!
-    expect(question).toContain('orders.example')
-    buttons.find(({ text }: AlertButton) => text === choice).onPress()
-    await vi.advanceTimersByTimeAsync(300)
-    expect(checkoutOrderInfoWithID).toHaveBeenCalledTimes(asked)
-  }
 })
 
 test('a request of another wallet goes to the account that it names', async () => {

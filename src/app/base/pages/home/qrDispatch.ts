@@ -64,15 +64,6 @@ export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promis
   setTimeout(() => whenUnlocked(open), 300)
 }
 
-/** A server that a code brings hears nothing before the user knows its name. */
-const mayAsk = ({ host }: URL) =>
-  agrees(
-    _t('QRPaymentPage.askServer'),
-    _t('QRPaymentPage.askServerMsg').replace('{}', () => host),
-    _t('QRPaymentPage.readOrder'),
-    _t('common.cancel'),
-  )
-
 /** Milliseconds. Nothing else can be tapped meanwhile, and any code may name the server. */
 const ORDER_LIMIT = 20_000
 
@@ -91,8 +82,6 @@ export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Prom
   }
   const balance = BigNumber(coin.Balance.minimumUnit)
   if (balance.isZero()) return tellTooLittle()
-  const server = orderServerOf(code)
-  if (server && code.OrderServer && !(await mayAsk(server))) return
   try {
     const { BelongToChain, ShowAddress: Address, Nonce } = coin
     const asked = PaymentQRManager.checkoutOrderInfoWithID(
@@ -103,7 +92,7 @@ export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Prom
     if (!order) throw new Error(_t('QRPaymentPage.orderStatus_haveNoOrderHash'))
     order.WalletID = wallet.WalletID
     if (balance.lt(BigNumber(order.GasPrice || 0).times(order.GasLimit || 0))) return tellTooLittle()
-    pushLater(300, 'QRPaymentHashSigOrderSignalPage', { order, codeHost: server?.host ?? '' })
+    pushLater(300, 'QRPaymentHashSigOrderSignalPage', { order, codeHost: orderServerOf(code)?.host ?? '' })
   } catch (error) {
     tell(_t('QRPaymentPage.singFail'), whyFailed(error))
   }
@@ -205,8 +194,7 @@ export async function dealKEPXDCExQRCode(text: string): Promise<void> {
   const code = site.decodeQRCodeString(text)
   if (!code) return
   try {
-    const order = await site.getREZoQRCodeData(code, mayAsk)
-    if (!order) return
+    const order = await site.getREZoQRCodeData(code)
     if (order.Action === 'bindWallet')
       return whenUnlocked(() =>
         UIMgr.push('BindWalletToKepREZoPage', { SupportChains: order.Chains, Feedback: order.Callback }),

@@ -1,6 +1,5 @@
 import { Check, Plus, RefreshCw } from 'lucide-react'
 import { Fragment } from 'react'
-import { agrees } from '@core/agrees'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import type { NetworkMember } from '@nk/blockchain/chain/chains'
@@ -190,25 +189,12 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
     const { wallet } = this.props
     const before = this.NetworkMgr.updateTime
     try {
-      const { offer } = await this.waitFor(this.NetworkMgr.updateNetworkList(), { limit: UPDATE_LIMIT })
-      if (offer) {
-        if (!(await this.agreesTo(offer.servers))) return 'networkListKept'
-        offer.accept()
-      }
-      const { updateTime } = this.NetworkMgr
+      const { updateTime } = await this.waitFor(this.NetworkMgr.updateNetworkList(), { limit: UPDATE_LIMIT })
       change.autoFixCurrentNetworkToNewConfig(wallet ? [wallet] : RedEvave.WalletMgr.WalletAccounts)
       return updateTime === before ? 'networkListAlreadyUpToDate' : 'networkListUpToDate'
     } catch (error) {
       return error === PROMISE_TIMEOUT ? 'updateNetworkTimeout' : 'networkListUpdateFail'
     }
-  }
-
-  /** Whoever runs them tells all wallets what they hold. */
-  private async agreesTo(servers: readonly string[]): Promise<boolean> {
-    this.hideActivityToast()
-    const question = _t('settingNetworkPage.newServersMsg').replace('{}', () => servers.join('\n'))
-    const [yes, no] = [_t('settingNetworkPage.useServers'), _t('settingNetworkPage.keepServers')]
-    return this.didMount && agrees(_t('settingNetworkPage.newServers'), question, yes, no)
   }
 
   // The user's own nodes

@@ -1,4 +1,4 @@
-import { _t, AppSetting, RedEvave, StoreMgr } from '@core/globals'
+import { _t, RedEvave, StoreMgr } from '@core/globals'
 import type { WalletType } from '@nk/blockchain/chain/registry'
 import { hangingOn } from '@nk/blockchain/wallet/holding'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -50,7 +50,5 @@ export async function deleteLocked(page: Page, wallet: WalletAccount): Promise<n
     ),
   )
   await deleteWallet(page, wallet)
-  const DeletedLocked = [...AppSetting.setting.DeletedLocked, wallet.Name]
-  AppSetting.setAppSetting({ DeletedLocked, DeletedLockedAt: Date.now() })
   return Promise.reject(DELETED_WALLET)
 }
