@@ -2,11 +2,12 @@ import { HDKey } from '@scure/bip32'
 import { p2pkh } from '@scure/btc-signer'
 import { HDNodeWallet, Mnemonic } from 'ethers'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { openApp } from '../app'
 import { fillStores } from '../bench/state'
 import { forgetNewerFeatures } from '../olderBrowser'
 import { fakeCamera } from '../peers/fakeCamera'
+import { readCode } from '../peers/readCode'
 import { observe, createWallet, PASSWORD, recoverWallet, WORDS } from '../wallet'
 import { topPage } from './locators'
 
@@ -367,22 +368,39 @@ test('a PIN is set only when it was typed twice, and asked for before anything e
   await page.getByRole('button', { name: 'Receive' }).waitFor()
 })
 
-test('an address that another phone shows is observed, and cannot pay', async () => {
-  const eth = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
+test('a code that another phone shows is observed, and cannot pay', async () => {
+  const shop = await openApp({ full: true })
+  await recoverWallet(shop)
+  const { btc, eth } = await shop.page.evaluate(() => {
+    const wallet = core.RedEvave.CurrentWallet!
+    wallet.rename('Till')
+    return { btc: wallet.HoldingChainCoinBTC!.Address!, eth: wallet.HoldingChainCoinETH!.Address! }
+  })
+  await shop.page.getByRole('button', { name: 'More', exact: true }).click()
+  await shop.page.getByText('Wallet details').click()
+  await shop.page.getByRole('button', { name: 'View-only code' }).click()
+  const picture = shop.page.locator('.account-code .qr')
+  const code = await vi.waitUntil(async () => readCode(await picture.screenshot()))
+
   const camera = fakeCamera()
+  camera.see(code!)
   const { page } = await openApp({ browser: camera.browser })
   await page.getByRole('button', { name: 'Wallets' }).click()
   await page.getByRole('button', { name: 'Observe an address' }).click()
+  const address = page.getByRole('textbox', { name: 'Address' })
+  const scan = topPage(page).getByRole('button', { name: 'Scan' })
+  await address.waitFor()
+  await scan.click()
+  await expect.poll(() => address.inputValue()).toBe(btc)
+
   await page.getByRole('button', { name: /^Coin/ }).click()
   await page.getByRole('radio', { name: 'ETH', exact: true }).tap()
   await page.getByRole('button', { name: 'Choose', exact: true }).tap()
-
-  camera.see(JSON.stringify({ walletType: 'OBWallet', customName: 'Till', coinList: { btc: 'no address', eth } }))
-  await page.getByRole('button', { name: 'Scan' }).click()
+  await scan.click()
+  await expect.poll(() => address.inputValue()).toBe(eth)
   await page.getByRole('button', { name: 'Start observing' }).click()
   await page.getByRole('heading', { name: 'Till' }).waitFor()
   await page.getByText('Ethereum ETH').click()
-  await page.getByText('0x9858…da94').waitFor()
   expect(await page.getByRole('button', { name: 'Send' }).count()).toBe(0)
   await page.getByRole('button', { name: 'Receive' }).click()
   await page.getByRole('button', { name: 'Set amount' }).click()

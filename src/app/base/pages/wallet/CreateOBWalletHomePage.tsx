@@ -1,7 +1,7 @@
 import { ChevronDown, ScanLine } from 'lucide-react'
 import { useState } from 'react'
 import { APP_EVENT } from '@core/events'
-import { _t, AppConfig, RedEvave } from '@core/globals'
+import { _t, AppConfig, BlockchainDef, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { plainAddress } from '@core/plainAddress'
 import {
@@ -34,7 +34,7 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
   private readonly coinTypes = AppConfig.supportMainTokenOfOBWallet
   override state: State = {
     inputName: this.defaultName,
-    selectCoinType: this.coinTypes[0] ?? '',
+    selectCoinType: BlockchainDef.COIN_SYMBOL.BTC ?? this.coinTypes[0] ?? '', // another phone's code has that one
     inputAddress: '',
     addressInputInvalid: false,
   }
