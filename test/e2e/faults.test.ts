@@ -230,6 +230,7 @@ test('a comma on the number pad is the point, and a number that reads in two way
   await field('Amount').fill('1,000')
   await page.getByRole('dialog').getByText('can be read in two ways').waitFor()
   await page.getByRole('button', { name: 'OK' }).click()
+  await field('Amount').fill('')
   await field('Amount').pressSequentially('0,05')
   await field('To').fill(to)
   await page.getByRole('switch').click()

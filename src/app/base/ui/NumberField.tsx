@@ -1,5 +1,5 @@
 import { useState, type ComponentProps } from 'react'
-import { amountText } from './amount'
+import { amountText, whyUnclear } from './amount'
 import { TextInputA } from './controls'
 import { useNumberTyping } from './NumberInput'
 
@@ -10,13 +10,12 @@ type Props = Omit<ComponentProps<typeof TextInputA>, 'multiline'> & {
 
 /** A card with a field for a number, however the phone's keyboard writes it. */
 export function NumberField({ decimals, value, onChangeText, wrong, ...rest }: Props) {
-  const [last, setLast] = useState<{ text: string; refusal?: string }>({ text: value })
-  const numberOf = (text: string) => (decimals > 0 ? text : text.replace('.', ''))
-  const { text: shown, refusal } = numberOf(last.text) === value ? last : { text: value }
+  const [last, setLast] = useState(value)
+  const numberOf = (text: string) => (whyUnclear(text) ? '' : decimals > 0 ? text : text.replace('.', ''))
+  const shown = numberOf(last) === value ? last : value
   const onType = (typed: string) => {
-    let reason: string | undefined
-    const text = amountText(shown, typed, decimals, (told) => (reason = told))
-    setLast({ text, refusal: reason })
+    const text = amountText(shown, typed, decimals)
+    setLast(text)
     if (numberOf(text) !== value) onChangeText(numberOf(text))
   }
   const { onChange, ...typing } = useNumberTyping(shown, onType)
@@ -27,7 +26,7 @@ export function NumberField({ decimals, value, onChangeText, wrong, ...rest }: P
       {...rest}
       {...typing}
       onChangeText={onChange}
-      wrong={refusal ?? wrong}
+      wrong={whyUnclear(shown) ?? wrong}
     />
   )
 }

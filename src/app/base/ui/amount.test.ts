@@ -1,21 +1,28 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { openWorld } from '../../../../test/world'
-import { amountText } from './amount'
+import { amountText, whyUnclear } from './amount'
 
 beforeAll(async () => void (await openWorld()))
 
-const REFUSED = 'refused with a reason'
+const UNCLEAR = 'can be read in two ways'
 function enter(how: 'typed' | 'pasted', input: string, decimals: number): string {
-  let reason = ''
   const pieces = how === 'typed' ? [...input] : [input]
-  const text = pieces.reduce((old, piece) => amountText(old, old + piece, decimals, (told) => (reason = told)), '')
-  return reason && !text ? REFUSED : text
+  const text = pieces.reduce((old, piece) => amountText(old, old + piece, decimals), '')
+  return whyUnclear(text) ? UNCLEAR : text
 }
 
 test.each([
   ['typed', '0,05', 18, '0.05'],
   ['typed', '1,5', 2, '1.5'],
-  ['typed', '1,234', 8, '1.234'],
+  ['typed', '1,000', 8, UNCLEAR],
+  ['typed', '1,000', 2, UNCLEAR],
+  ['typed', '12,000', 0, UNCLEAR],
+  ['typed', '2,450', 2, UNCLEAR],
+  ['typed', '12,345.67', 8, UNCLEAR],
+  ['typed', '1,0005', 8, '1.0005'],
+  ['typed', '0,125', 8, '0.125'],
+  ['typed', '1.000', 8, '1.000'],
+  ['typed', '12.345', 2, '12.34'],
   ['typed', ',5', 8, '0.5'],
   ['typed', '.', 8, '0.'],
   ['typed', '０。０５', 8, '0.05'],
@@ -37,11 +44,11 @@ test.each([
   ['pasted', '0,050', 8, '0.050'],
   ['pasted', '1234,567', 8, '1234.567'],
   ['pasted', '　１，５ ', 8, '1.5'],
-  ['pasted', '1,000', 8, REFUSED],
-  ['pasted', '２１，０００', 0, REFUSED],
-  ['pasted', '1,000,000', 8, REFUSED],
-  ['pasted', '1.000,50', 8, REFUSED],
-  ['pasted', '1 000', 8, REFUSED],
+  ['pasted', '1,000', 8, UNCLEAR],
+  ['pasted', '２１，０００', 0, UNCLEAR],
+  ['pasted', '1,000,000', 8, UNCLEAR],
+  ['pasted', '1.000,50', 8, UNCLEAR],
+  ['pasted', '1 000', 8, UNCLEAR],
   ['pasted', '1.123456789', 8, ''],
   ['pasted', '-1', 8, ''],
   ['pasted', '1e5', 8, ''],
@@ -51,20 +58,6 @@ test.each([
 )
 
 test.each([
-  ['1,000', 2, true],
-  ['12,000', 0, true],
-  ['2,450', 2, true],
-  ['2,999', 0, true],
-  ['0.125', 2, false],
-  ['12.345', 2, false],
-  ['500.5', 0, false],
-])('whoever types %s where %i decimals fit reads that it can be a thousand: %s', (input, decimals, isTold) => {
-  const reasons: string[] = []
-  Array.from(input).reduce((old, key) => amountText(old, old + key, decimals, (told) => reasons.push(told)), '')
-  expect(reasons.length > 0).toBe(isTold)
-})
-
-test.each([
   ['100', '00', '200'],
   ['105', '05', '205'],
   ['100.25', '00.25', '300.25'],
@@ -72,4 +65,10 @@ test.each([
 ])('%s, corrected by way of %s, becomes %s', (before, between, after) => {
   expect(amountText(amountText(before, between, 8), after, 8)).toBe(after)
   expect(amountText(before, between, 8)).toBe(between)
+})
+
+test('where the number pad has no point, a typed comma is one', () => {
+  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue('1,5')
+  expect(enter('typed', '1,234', 8)).toBe('1.234')
+  expect(enter('pasted', '1,234', 8)).toBe(UNCLEAR)
 })

@@ -24,7 +24,11 @@ export const plainDigits = (text: string): string =>
     .replace(/\p{Nd}/gu, plainDigit)
 
 /** "1,000" is a thousand in one country and one in the next. A typed comma has become a point before its digits come. */
-const mayBeGrouped = (text: string) => /^[1-9]\d{0,2},\d{3}$|[.,]\d+[.,]|\d[\s']\d/.test(text)
+const mayBeGrouped = (text: string) =>
+  /^[\d.,\s']+$/.test(text) && /^[1-9]\d{0,2},\d{3}$|[.,]\d+[.,]|\d[\s']\d/.test(text)
+
+/** Why a field's text counts for nothing: it holds a number that can be read in two ways. */
+export const whyUnclear = (text: string): string | null => (isDecimalText(text) ? null : _t('common.ambiguousNumber'))
 
 const plainNumber = (text: string): string =>
   plainDigits(text)
@@ -37,29 +41,37 @@ export const numberIn = (typed: string): string => plainNumber(typed).replace(',
 /** 05 as 5. */
 export const withoutZeros = (number: string): string => number.replace(/^0+(?=[^.])/, '')
 
-/** As "2.", once somebody has typed "2,": more digits than fit behind it are thousands. */
+/** As "2.", once somebody has typed "2,": what follows may be thousands. */
 let afterComma = ''
+/** Some number pads have no other point than the comma. */
+const isCommaPoint = () => (1.5).toLocaleString().includes(',')
 
 /**
  * What a number field holds after typing or pasting: the old text when the new one is no number of that many decimals.
- * The point stays even where no digit may follow it, or typing "0.5" would give 5.
+ * The point stays even where no digit may follow it, or typing "0.5" would give 5. A number that can be read in two ways
+ * stands there with its comma, and counts for nothing until it is corrected: `whyUnclear`.
  */
 export function amountText(old: string, typed: string, decimals: number, tell?: (reason: string) => void): string {
+  const text = textAfter(old, typed, decimals)
+  const reason = whyUnclear(text)
+  if (reason && !whyUnclear(old)) tell?.(reason)
+  return text
+}
+function textAfter(old: string, typed: string, decimals: number): string {
   const plain = plainNumber(typed)
-  if (mayBeGrouped(plain)) {
-    tell?.(_t('common.ambiguousNumber'))
-    return old
-  }
+  if (mayBeGrouped(plain)) return plain
   const number = numberIn(typed)
-  if (/^[1-9]\d{0,2}[.,]$/.test(plain)) afterComma = plain.endsWith(',') ? number : ''
   // Whoever corrects the first digit of 100 still needs the zeros behind it
   const text = number.startsWith(old) ? withoutZeros(number) : number
-  const [, fraction = ''] = text.split('.')
   if (!isDecimalText(text)) return old
-  if (fraction.length <= decimals) return text
-  const isGrouped = /^[1-9]\d{0,2}\.0+$/.test(text) || (afterComma !== '' && text.startsWith(afterComma))
-  if (decimals < 3 && isGrouped) tell?.(_t('common.ambiguousNumber')) // 1,000 dollars would be 1
-  return old
+  if (/^[1-9]\d{0,2},$/.test(plain)) afterComma = text
+  else if (!old || !text.startsWith(afterComma) || plain.endsWith('.')) afterComma = ''
+  const { length } = text.split('.')[1] ?? ''
+  const unclear = text.replace('.', ',')
+  if (afterComma && length === 3 && !isCommaPoint()) return unclear
+  if (length <= decimals) return text
+  // 1,000 dollars would be 1
+  return decimals < 3 && (afterComma || /^[1-9]\d{0,2}\.0+$/.test(text)) ? unclear : old
 }
 
 /** What a form accepts as its amount. All amounts are texts in whole coins. */

@@ -46,8 +46,8 @@ export function Figures({ text }: { text: string }) {
 /** In place of an amount that no server has told yet. */
 export const UNKNOWN = '–'
 
-/** An amount on its own. With a size it shrinks to its line. */
-export function Amount({ text, unit, size }: { text: string; unit?: string; size?: 'title' | 'hero' }) {
+/** An amount on its own. With a size it shrinks to its line; that of a row shares it with a name. */
+export function Amount({ text, unit, size }: { text: string; unit?: string; size?: 'row' | 'title' | 'hero' }) {
   const written = formatAmount(text, unit)
   const [, whole, decimals, rest] = GROUPED.exec(written) ?? []
   const figure = (
@@ -67,7 +67,7 @@ export function Amount({ text, unit, size }: { text: string; unit?: string; size
   )
   if (!size) return figure
   return (
-    <span className={`fit ${size}`} style={{ '--chars': text.length } as CSSProperties}>
+    <span className={size === 'row' ? 'beside' : `fit ${size}`} style={{ '--chars': text.length } as CSSProperties}>
       {figure}
     </span>
   )

@@ -1,6 +1,6 @@
 import { TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { type AmountRule, amountText, isAboveBalance, isValidAmount } from '@app/base/ui/amount'
+import { type AmountRule, amountText, isAboveBalance, isValidAmount, whyUnclear } from '@app/base/ui/amount'
 import { AmountCard } from '@app/base/pages/payment/AmountCard'
 import type { TextKey } from '@app/base/texts'
 import { NavBarPage } from '@app/base/ui/BasePage'
@@ -76,8 +76,6 @@ const withdraw: Action = {
 interface State {
   /** As typed, in whole tokens. */
   inputAmount: string
-  /** Why the last keystroke was not taken. */
-  refusal?: string
 }
 
 export abstract class ActionBasePage extends NavBarPage<{ token: StakeToken }, State> {
@@ -103,9 +101,7 @@ export abstract class ActionBasePage extends NavBarPage<{ token: StakeToken }, S
     return { balance: this.available, all: true, least: this.StakeToken.formatValue('1').defaultUnit }
   }
   onInputAmountChanged(text: string): void {
-    let refusal: string | undefined
-    const inputAmount = amountText(this.state.inputAmount, text, this.StakeToken.Decimal, (told) => (refusal = told))
-    this.setState({ inputAmount, refusal })
+    this.setState({ inputAmount: amountText(this.state.inputAmount, text, this.StakeToken.Decimal) })
   }
   isAmountBiggerThanBalance(): boolean {
     return isAboveBalance(this.state.inputAmount, this.rule)
@@ -179,8 +175,8 @@ export abstract class ActionBasePage extends NavBarPage<{ token: StakeToken }, S
     )
   }
   private renderField(label: string): ReactNode {
-    const { inputAmount, refusal } = this.state
-    const problem = refusal ?? (this.isAmountBiggerThanBalance() ? _t('ApeStake.tooMuch') : null)
+    const { inputAmount } = this.state
+    const problem = whyUnclear(inputAmount) ?? (this.isAmountBiggerThanBalance() ? _t('ApeStake.tooMuch') : null)
     return (
       <AmountCard
         aria-label={label}
@@ -196,7 +192,7 @@ export abstract class ActionBasePage extends NavBarPage<{ token: StakeToken }, S
   _renderBalanceCell(problem: string | null): ReactNode {
     const { available, action } = this
     const line = <Figures text={`${_t(action.source)} ${formatAmount(available, this.StakeToken.Symbol)}`} />
-    const fillAll = () => this.setState({ inputAmount: available, refusal: undefined })
+    const fillAll = () => this.setState({ inputAmount: available })
     return (
       <>
         <div>

@@ -336,7 +336,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     const field = (side: Side) => ({
       onChoose: this.tokenChoice(side),
       onChange: (text: string) => {
-        form.type(side, text, (reason) => this.showAlert(reason))
+        form.type(side, text)
         this.refreshPage()
       },
     })

@@ -62,7 +62,7 @@ export class T2TTokenSelectPage extends NavBarPage<Props> {
   private renderBalance(coin: BlockChainCoin | null): ReactNode {
     return coin ? (
       <b>
-        <Amount text={balanceText(coin)} />
+        <Amount text={balanceText(coin)} size="row" />
       </b>
     ) : (
       <small>{notHeld()}</small>

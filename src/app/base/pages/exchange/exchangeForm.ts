@@ -7,7 +7,7 @@ import type { T2TDExchanger } from '@function_module/exchange'
 import type { AssetInfo } from '@function_module/exchange/assets'
 import { minBalanceForFee } from '@function_module/exchange/pairTable'
 import { formatAmount } from '../../ui/figures'
-import { amountText, isDecimalText } from '../../ui/amount'
+import { amountText, isDecimalText, whyUnclear } from '../../ui/amount'
 import { perMille } from '../transaction/exchangeOrder'
 import { PaymentTxCell } from './PaymentTxCell'
 
@@ -133,7 +133,8 @@ export class ExchangeForm {
 
   get inputPaymentValue(): string {
     const { side, text } = this.typed
-    return side === 'payment' || !text ? text : (this.rated?.inputValueForOutput(text) ?? '')
+    if (side === 'payment' || !text) return text
+    return whyUnclear(text) ? '' : (this.rated?.inputValueForOutput(text) ?? '')
   }
   get inputProvideValue(): string {
     const { side, text } = this.typed
@@ -142,14 +143,15 @@ export class ExchangeForm {
   /** What is paid: decimals that the token doesn't have count for nothing. */
   get payment(): string {
     const decimals = this.CurrentT2TExchange?.FromTokenInfo.Decimal ?? MOST_DECIMALS.payment
-    return Tools.toFixWithoutZero(this.inputPaymentValue || '0', decimals, 0)
+    const text = this.inputPaymentValue
+    return Tools.toFixWithoutZero((!whyUnclear(text) && text) || '0', decimals, 0)
   }
 
   clear(): void {
     this.typed = { side: 'payment', text: '' }
   }
-  /** A text that is no amount changes nothing. `tell` hears why one that could be read in two ways is refused. */
-  type(side: Side, typed: string, tell?: (reason: string) => void): void {
+  /** A text that is no amount changes nothing. */
+  type(side: Side, typed: string): void {
     const { FromTokenInfo, ToTokenInfo } = this.CurrentT2TExchange ?? {}
     const [old, info] =
       side === 'payment' ? [this.inputPaymentValue, FromTokenInfo] : [this.inputProvideValue, ToTokenInfo]
@@ -157,19 +159,20 @@ export class ExchangeForm {
     // A worked-out amount may have more decimals than can be typed: whoever corrects it would be refused
     const isLong = (old.split('.')[1]?.length ?? 0) > decimals
     const isCorrected = isLong && !typed.startsWith(old) && typed.includes('.') && isDecimalText(typed)
-    const text = amountText(
-      old,
-      isCorrected ? typed.slice(0, typed.indexOf('.') + 1 + decimals) : typed,
-      decimals,
-      tell,
-    )
+    const text = amountText(old, isCorrected ? typed.slice(0, typed.indexOf('.') + 1 + decimals) : typed, decimals)
     if (text !== old) this.typed = { side, text }
+  }
+  private unclearHint(side: Side): Hint | null {
+    const text = this.typed.side === side && whyUnclear(this.typed.text)
+    return text ? { text, isWrong: true } : null
   }
 
   // What the screen says
 
   get paymentHint(): Hint {
     const { PaymentTxComponent: cell, payment, inputPaymentValue } = this
+    const unclear = this.unclearHint('payment')
+    if (unclear) return unclear
     if (!cell) return { text: this.CurrentT2TExchange && !this.PaymentToken ? notHeld() : '' }
     const amount = inputPaymentValue && payment
     const { least = '0' } = cell.amountRule
@@ -180,6 +183,8 @@ export class ExchangeForm {
   }
   get provideHint(): Hint {
     const { CurrentT2TExchange: exchanger, ProvideToken: token, inputProvideValue: output } = this
+    const unclear = this.unclearHint('provide')
+    if (unclear) return unclear
     if (!exchanger) return { text: '' }
     if (!token) return { text: notHeld() }
     const beyond = (reason: string, title: string, limit: string | null) => ({

@@ -37,7 +37,7 @@ export function AssetListCell({ coin, wallet, unlockPinCode = true, disabled, su
         <ToldBy coin={coin} />
       </span>
       <span>
-        <b>{hidden ? '---.------' : <Amount text={balanceText(coin)} />}</b>
+        <b>{hidden ? '---.------' : <Amount text={balanceText(coin)} size="row" />}</b>
         {AppConfig.isShowCoinPriceInfo && <Worth amount={hidden ? HIDDEN : valueText(coin)} />}
       </span>
     </button>

@@ -1,4 +1,4 @@
-import { Check, ChevronDown } from 'lucide-react'
+import { Check, ChevronDown, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t, AppSetting } from '@core/globals'
@@ -10,11 +10,11 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
 import { Amount, CoinIcon, CoinName, formatAmount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation/navigation'
-import { NumberInput } from '../../ui/NumberInput'
 import { QRCode } from '../../ui/qr'
 import { Sheet } from '../../ui/sheets'
 import { whyFailed } from '../../ui/whyFailed'
-import { amountText } from '../../ui/amount'
+import { amountText, whyUnclear } from '../../ui/amount'
+import { AmountCard } from '../payment/AmountCard'
 import { AddressCaveat, WhatToSend } from './AddressCaveat'
 import {
   type AmountUnit,
@@ -98,23 +98,20 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
             <ChevronDown aria-label={_t('qrPaymentReceiptPage.receiptToken')} />
           </button>
         </div>
-        <div className="card">
-          <div className="pair">
-            <span className="fit hero" style={{ '--chars': Math.max(6, inputAmount.length) } as object}>
-              <NumberInput
-                value={inputAmount}
-                placeholder="0"
-                aria-label={_t('qrPaymentReceiptPage.amount')}
-                onChange={(text) => this.onInputAmountChanged(text)}
-              />
-            </span>
+        <AmountCard
+          aria-label={_t('qrPaymentReceiptPage.amount')}
+          placeholder="0"
+          value={inputAmount}
+          onChange={(text) => this.onInputAmountChanged(text)}
+          isWrong={whyUnclear(inputAmount) !== null}
+          coin={
             <button type="button" className="chip" onClick={() => this.chooseCurrency()}>
               {unit}
               <ChevronDown />
             </button>
-          </div>
-          {this.renderExchangeRate(token)}
-        </div>
+          }
+          balance={this.renderExchangeRate(token)}
+        />
         <AddressCaveat caveat={token.addressCaveat} />
         {QRCodeText && (
           <div className="card center">
@@ -133,6 +130,14 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
 
   private renderExchangeRate(token: BlockChainCoin): ReactNode {
     const { currency, inputAmount, price } = this.state
+    const unclear = whyUnclear(inputAmount)
+    if (unclear)
+      return (
+        <span role="alert">
+          <TriangleAlert />
+          <span>{unclear}</span>
+        </span>
+      )
     if (!price) return null
     return (
       <small>
@@ -147,7 +152,7 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
   onInputAmountChanged(typed: string): void {
     const { token, currency, inputAmount, price } = this.state
     if (!token) return
-    const amount = amountText(inputAmount, typed, decimalsOf(currency, token), (reason) => this.showAlert(reason))
+    const amount = amountText(inputAmount, typed, decimalsOf(currency, token))
     if (amount === inputAmount) return this.refreshPage()
     this.setState({
       inputAmount: amount,
