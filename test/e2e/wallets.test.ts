@@ -47,9 +47,11 @@ test('who enters the words wrongly reads why, and a numbered list is taken by it
     for (const field of [first, seventh]) await field.fill('')
   }
   const typed = 'denial shrimp coil flame turtle heavy airport addict woman symbol local seat' // so would “… sea” be a wallet
-  await first.pressSequentially(typed)
-  expect([await first.inputValue(), await next.isEnabled()]).toEqual([typed, true])
-  await first.fill('')
+  await first.pressSequentially(typed.replaceAll(' ', '  ')) // many keyboards add the blank by themselves
+  const fields = page.locator('.cells input')
+  const inFields = () => fields.evaluateAll((all) => all.map((field) => (field as HTMLInputElement).value))
+  expect([await inFields(), await next.isEnabled()]).toEqual([typed.split(' '), true])
+  for (const field of await fields.all()) await field.fill('')
   for (const [words, reason] of [
     [[`${one}x`, two, ...others], `No backup word: ${one}x`],
     [[two, one, ...others], 'These words aren’t a valid backup'],

@@ -1,4 +1,4 @@
-import { ScanLine, TriangleAlert } from 'lucide-react'
+import { ScanLine } from 'lucide-react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -103,10 +103,7 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
     // No spelling help: it may send what is typed to a server
     return (
       <label key={i} className={isWrong ? 'wrong' : undefined}>
-        <small>
-          {i + 1}
-          {isWrong && <TriangleAlert />}
-        </small>
+        <small>{i + 1}</small>
         <input
           ref={(cell) => void (this.cells[i] = cell)}
           value={word}
@@ -144,7 +141,10 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
     // A keyboard may paste without saying so. What is typed stays in its field: a last word may begin with a shorter one
     const isPasted = !wordsOf(this.state.inputMnemonic[index] ?? '').includes(' ')
     if (isPasted && this.take(text, true)) return
-    this.setState(({ inputMnemonic }) => ({ inputMnemonic: inputMnemonic.with(index, text) }))
+    // Many keyboards add the blank by themselves, and some people do so once more
+    const word = text.trimEnd()
+    if (word && word !== text) this.cells[index + 1]?.focus()
+    this.setState(({ inputMnemonic }) => ({ inputMnemonic: inputMnemonic.with(index, word) }))
   }
 
   /** Fills all fields with twelve words. If they don't belong together, only when they came at once from the user. */
