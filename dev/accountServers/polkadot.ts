@@ -4,14 +4,24 @@ import { type Entry, Ledger, type Options } from './ledger.ts'
 
 const DOT = 10n ** 10n
 const FEE = 152_000_000n
-const GENESIS_HASH = '0x91b171bb158e2d3848fa23a9f1c25182fb8e20313b2c1eb49219da7a70ce90c3'
 const blockHash = (height: number) => `0x${createHash('sha256').update(`block ${height}`).digest('hex')}` as const
 
+export const genesisHashes = {
+  relay: '0x91b171bb158e2d3848fa23a9f1c25182fb8e20313b2c1eb49219da7a70ce90c3',
+  assetHub: '0x68d56f15f85d3136970ec16946040bc1752654e906147f7e43e9d539d7c3de2f',
+} as const
+type PolkadotChain = keyof typeof genesisHashes
+
+const metadataOf = {
+  relay: () => import('@polkadot/types-support/metadata/v15/polkadot-hex'),
+  assetHub: () => import('@polkadot/types-support/metadata/v15/asset-hub-polkadot-hex'),
+}
+
 /** The chain's own libraries, with the metadata of the real runtime. */
-async function loadRuntime() {
+async function loadRuntime(chain: PolkadotChain) {
   const [{ Metadata, TypeRegistry }, { default: wrapped }, crypto] = await Promise.all([
     import('@polkadot/types'),
-    import('@polkadot/types-support/metadata/v15/polkadot-hex'),
+    metadataOf[chain](),
     import('@polkadot/util-crypto'),
   ])
   await crypto.cryptoWaitReady()
@@ -31,6 +41,9 @@ async function loadRuntime() {
   return { registry, crypto, metadataRpc, deposit, versions: { specVersion, transactionVersion } }
 }
 
+const runtimes: Partial<Record<PolkadotChain, ReturnType<typeof loadRuntime>>> = {}
+export const runtimeOf = (chain: PolkadotChain) => (runtimes[chain] ??= loadRuntime(chain))
+
 const rowOf = ({ hash, from, to, amount, fee, sequence, block, time, hasFailed }: Entry<object>) => ({
   txId: hash,
   txstatus: hasFailed ? 0 : 1,
@@ -45,11 +58,11 @@ const rowOf = ({ hash, from, to, amount, fee, sequence, block, time, hasFailed }
 })
 
 /** Polkadot's data server over a ledger in memory. With a faucet each new address finds 100 DOT. */
-export function polkadotServer(options: Options = {}) {
+export function polkadotServer({ chain = 'assetHub', ...options }: Options & { chain?: PolkadotChain } = {}) {
+  const genesisHash = genesisHashes[chain]
   const treasury = '13UVJyLnbVp9RBZYFwFGyDvVd1y27Tt8tkntv6Q7JVPhFsTB'
   const ledger = new Ledger({ ...options, treasury, gift: 100n * DOT, hashOf: (hex) => `0x${hex}` })
-  let loading: ReturnType<typeof loadRuntime> | undefined
-  const runtime = () => (loading ??= loadRuntime())
+  const runtime = () => runtimeOf(chain)
 
   async function submit(hex: string): Promise<string> {
     const { registry, crypto, versions } = await runtime()
@@ -58,7 +71,7 @@ export function polkadotServer(options: Options = {}) {
     if (`${method.section}.${method.method}` !== 'balances.transferKeepAlive') throw new Error('Unknown call')
     const from = crypto.encodeAddress(signer.toString(), 0)
 
-    const context = { blockHash: blockHash(era.asMortalEra.birth(ledger.height)), genesisHash: GENESIS_HASH }
+    const context = { blockHash: blockHash(era.asMortalEra.birth(ledger.height)), genesisHash }
     const fields = { method: method.toHex(), era, nonce, tip, mode: 0, ...context, ...versions }
     const payload = registry.createType('ExtrinsicPayload', fields, { version: 4 }).toU8a({ method: true })
     const signed = payload.length > 256 ? crypto.blake2AsU8a(payload) : payload
@@ -89,7 +102,7 @@ export function polkadotServer(options: Options = {}) {
       '/metadata': async () => {
         const { metadataRpc, versions } = await runtime()
         const { height: blockNumber } = ledger
-        return { blockNumber, blockHash: blockHash(blockNumber), genesisiHash: GENESIS_HASH, ...versions, metadataRpc }
+        return { blockNumber, blockHash: blockHash(blockNumber), genesisiHash: genesisHash, ...versions, metadataRpc }
       },
     },
     ledger.start,

@@ -1,11 +1,11 @@
 import { base64Decode, cryptoWaitReady, encodeAddress, sr25519PairFromSeed } from '@polkadot/util-crypto'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { TransactionDOT } from '@nk/blockchain/chain/polkadot/coin/TransactionDOT'
-import { checkSigned, ERA_PERIOD, GENESIS_HASH } from '@nk/blockchain/chain/polkadot/encode'
+import { checkSigned, ERA_PERIOD } from '@nk/blockchain/chain/polkadot/encode'
 import { PolkadotUtil } from '@nk/blockchain/chain/polkadot/util'
 import { standingOf } from '@nk/blockchain/payment/nonces'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
-import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
+import { genesisHashes, polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import { found } from '../../dev/replies.ts'
 import type { Server } from '../../dev/servers.ts'
 import { send } from '../send'
@@ -16,6 +16,10 @@ import { historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './a
 const { handle, ledger, runtime } = polkadotServer({ faucet: true })
 const line = vi.fn<Server>(handle)
 const countsNone: Server = (path, ...request) => (path === '/nonce' ? found(0) : handle(path, ...request))
+const ofOtherChain: Server = async (path, ...request) => {
+  const reply = await handle(path, ...request)
+  return path === '/metadata' ? found({ ...Object(reply).data, genesisiHash: `0x${'ab'.repeat(32)}` }) : reply
+}
 const wallet = await walletOn('Polkadot', { '/api/dot/v1': line })
 const dot = wallet.HoldingChainCoinDOT!
 const { address: to } = await PolkadotUtil.dotKeysOfNode(keyOf(6))
@@ -35,22 +39,23 @@ test('address and exported key are those of the official library', async () => {
 })
 
 test.each([
-  [1n, 0, 100],
-  [64n, 63, 64],
-  [16_384n, 64, 65],
-  [15_000_000_000n, 16_384, 22_000_123],
-  [9n * 10n ** 17n, 70_000, 2 ** 31],
-])(
-  'the official library signs the same bytes for %d plancks with nonce %d at block %d',
-  async (amount, nonce, block) => {
+  [1n, 0, 100, 'relay'],
+  [64n, 63, 64, 'assetHub'],
+  [16_384n, 64, 65, 'relay'],
+  [15_000_000_000n, 16_384, 22_000_123, 'assetHub'],
+  [9n * 10n ** 17n, 70_000, 2 ** 31, 'assetHub'],
+] as const)(
+  'the official library signs the same bytes for %d plancks with nonce %d at block %d of the chain %s',
+  async (amount, nonce, block, where) => {
     const device = await onPolkadot(keyOf(5).privateKey)
     const chain = {
+      genesisHash: genesisHashes[where],
       blockNumber: block,
       blockHash: `0x${'ab'.repeat(32)}`,
       specVersion: 1_003_004,
       transactionVersion: 26,
     }
-    const told = { ...chain, genesisHash: GENESIS_HASH, eraPeriod: ERA_PERIOD } as FurtherRequest
+    const told = { ...chain, eraPeriod: ERA_PERIOD } as FurtherRequest
     const { txHex } = await device.sign({ ...told, from: device.address, to, amount: String(amount), nonce })
     expect(checkSigned({ from: device.address, to, amount, nonce }, chain, txHex)).toBe(txHex)
   },
@@ -76,6 +81,25 @@ test('DOT reaches the receiver, and the history outlives a restart', async () =>
 
   await line.withImplementation(countsNone, () => again.getBalance())
   expect(again.Nonce).toBe(1)
+})
+
+test('the relay chain takes payments, too; for a chain that is neither nothing is signed', async () => {
+  const relay = polkadotServer({ faucet: true, chain: 'relay' })
+  await line.withImplementation(relay.handle, async () => {
+    await dot.getBalance()
+    // An earlier payment on the other chain has taken a number there
+    const payment = Object.assign(await dot.createNewTransaction(to, '15000000000'), { Nonce: 0 })
+    await pay(payment)
+    relay.ledger.mine()
+    expect(relay.ledger.balance(to)).toBe(15_000_000_000n)
+  })
+
+  await line.withImplementation(ofOtherChain, async () => {
+    const payment = await dot.createNewTransaction(to, '2')
+    await expect(signed(payment)).rejects.toThrow()
+    await expect(payment.contextForSigner()).rejects.toThrow()
+    expect(payment.RawTxData).toBeNull()
+  })
 })
 
 test('an amount below the deposit of the runtime opens no account: it goes only where there is one', async () => {

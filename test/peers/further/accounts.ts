@@ -1,7 +1,5 @@
 import { createHash } from 'node:crypto'
 import { secp256k1 } from '@noble/curves/secp256k1.js'
-import { Metadata, TypeRegistry } from '@polkadot/types'
-import wrappedMetadata from '@polkadot/types-support/metadata/v15/polkadot-hex'
 import * as polkadot from '@polkadot/util-crypto'
 import { bech32, hex } from '@scure/base'
 import { hash160 } from '@scure/btc-signer/utils.js'
@@ -9,6 +7,7 @@ import * as solana from '@solana/kit'
 import { computeAddress, encodeRlp, keccak256, SigningKey, toBeArray } from 'ethers'
 import * as xrpCodec from 'ripple-binary-codec'
 import * as xrpKeys from 'ripple-keypairs'
+import { genesisHashes, runtimeOf } from '../../../dev/accountServers/polkadot.ts'
 import { signEvm } from '../coldDevice'
 import { type FurtherRequest, little, type Open, sha256 } from './request'
 
@@ -108,24 +107,16 @@ export const onSolana: Open = async (key) => {
   return { address: signer.address, sign }
 }
 
-let runtime: TypeRegistry | undefined
-function polkadotTypes(): TypeRegistry {
-  if (runtime) return runtime
-  runtime = new TypeRegistry()
-  const metadata = new Metadata(runtime, `0x${wrappedMetadata.slice(wrappedMetadata.indexOf('6d657461'))}`)
-  runtime.setMetadata(metadata, undefined, undefined, true)
-  return runtime
-}
-
 export const onPolkadot: Open = async (key) => {
   await polkadot.cryptoWaitReady()
   const pair = polkadot.sr25519PairFromSeed(key)
   const address = polkadot.encodeAddress(pair.publicKey, 0)
-  const sign = (request: FurtherRequest) => {
-    const types = polkadotTypes()
+  const sign = async (request: FurtherRequest) => {
     const { to, amount, nonce, tip = 0, blockHash, genesisHash, specVersion, transactionVersion } = request
-    const keepAlive = [5, 3] // Balances.transfer_keep_alive
-    const call = types.createType('Call', { callIndex: keepAlive, args: [to, amount] })
+    const chain = genesisHash === genesisHashes.relay ? 'relay' : 'assetHub'
+    const { registry: types } = await runtimeOf(chain)
+    const balances = { relay: 5, assetHub: 10 }[chain]
+    const call = types.createType('Call', { callIndex: [balances, 3], args: [to, amount] }) // transfer_keep_alive
     const era = types.createType('ExtrinsicEra', { current: request.blockNumber, period: request.eraPeriod })
     const fields = {
       method: call.toHex(),

@@ -16,13 +16,40 @@ import type { AccountSource, BalanceReply, ListQuery, ListReply } from '../accou
 import { NOT_OFFERED, notOffered } from '../account/JsonClient'
 import type { NonceReply } from '../evm/source'
 
-/** What signing needs to know of the chain's latest block and of its runtime. */
+/**
+ * The chains that have held DOT, by the hash of their first block, which binds each signature to its chain. `balances` is the
+ * place of that pallet, `extras` the length of what a transfer says beyond its era and nonce: all zero for no tip, no other
+ * asset for the fee and no hash of the metadata.
+ */
+export const polkadotChains = {
+  /** The relay chain. */
+  '0x91b171bb158e2d3848fa23a9f1c25182fb8e20313b2c1eb49219da7a70ce90c3': { balances: 5, extras: 2 },
+  /** Asset Hub, to which all balances moved in November 2025. */
+  '0x68d56f15f85d3136970ec16946040bc1752654e906147f7e43e9d539d7c3de2f': { balances: 10, extras: 3 },
+}
+type GenesisHash = keyof typeof polkadotChains
+
+function knownChain(hash: unknown): GenesisHash {
+  const known = (Object.keys(polkadotChains) as GenesisHash[]).find((one) => Tools.compareIgnoreCase(one, String(hash)))
+  if (!known) throw new TypeError('no chain of DOT')
+  return known
+}
+
+/** What signing needs to know of the chain, of its latest block and of its runtime. */
 export interface ChainState {
+  readonly genesisHash: GenesisHash
   readonly blockNumber: number
   readonly blockHash: string
   readonly specVersion: number
   readonly transactionVersion: number
 }
+const readState = (info: Source): ChainState => ({
+  genesisHash: knownChain(info.genesisiHash), // so spelt
+  blockNumber: countOf(info.blockNumber),
+  blockHash: Tools.addHexHeader(hashOf(info.blockHash)),
+  specVersion: countOf(info.specVersion),
+  transactionVersion: countOf(info.transactionVersion),
+})
 export type DotBalance = BalanceReply & NonceReply
 
 interface Row {
@@ -121,15 +148,9 @@ export class NorvikDOTNetwork extends DataServerClient implements AccountSource<
     this.send('/sendRawTransactione', { hex }, callback, () => '')
   }
 
-  /** The server tells the metadata and the genesis hash as well: neither decides what gets signed. */
+  /** The server tells the metadata as well, which doesn't decide what gets signed. */
   getRPCInfo(): Promise<ChainState> {
-    const read = (info: { [Field in keyof ChainState]: unknown }) => ({
-      blockNumber: countOf(info.blockNumber),
-      blockHash: Tools.addHexHeader(hashOf(info.blockHash)),
-      specVersion: countOf(info.specVersion),
-      transactionVersion: countOf(info.transactionVersion),
-    })
-    return ask((callback) => this.post('/metadata', {}, callback, read))
+    return ask((callback) => this.post('/metadata', {}, callback, readState))
   }
 
   getRecommendedGasPrices = () => Promise.reject(new Error(NOT_OFFERED))

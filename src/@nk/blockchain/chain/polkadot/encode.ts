@@ -4,16 +4,14 @@ import { base58 } from '@scure/base'
 import { verify } from '@scure/sr25519'
 import { Tools } from '@core/tools'
 import { bigEndian, littleEndian } from '../account/bytes'
-import type { ChainState } from './client'
+import { type ChainState, polkadotChains } from './client'
 
 // SCALE and extrinsics of version 4: https://spec.polkadot.network
 
-/** Of Polkadot's first block. It binds each signature to this chain. */
-export const GENESIS_HASH = '0x91b171bb158e2d3848fa23a9f1c25182fb8e20313b2c1eb49219da7a70ce90c3'
 /** Blocks for which a transfer stays valid. */
 export const ERA_PERIOD = 64
-/** Pallet and call of `Balances.transfer_keep_alive`, and the kind of an address that is a plain key. */
-const TRANSFER_KEEP_ALIVE = [5, 3]
+/** The call of the pallet `Balances`, and the kind of an address that is a plain key. */
+const TRANSFER_KEEP_ALIVE = 3
 const PLAIN_KEY = 0
 /** Of an extrinsic: version 4 with a signature, and the kind of that signature. */
 const SIGNED_V4 = 0x84
@@ -51,16 +49,16 @@ const era = (block: number) => littleEndian(((block % ERA_PERIOD) << 4) | (Math.
  * server tells of the chain fills fields of a fixed length, and wrong ones only make the network refuse the transfer.
  */
 export function signTransfer({ to, amount, nonce }: Transfer, chain: ChainState, signer: Signer): string {
-  const call = concatBytes(Uint8Array.of(...TRANSFER_KEEP_ALIVE, PLAIN_KEY), publicKeyOf(to), compact(amount))
-  // No tip, and no hash of the metadata
-  const extensions = concatBytes(era(chain.blockNumber), compact(nonce), Uint8Array.of(0, 0))
+  const { balances, extras } = polkadotChains[chain.genesisHash]
+  const call = concatBytes(Uint8Array.of(balances, TRANSFER_KEEP_ALIVE, PLAIN_KEY), publicKeyOf(to), compact(amount))
+  const extensions = concatBytes(era(chain.blockNumber), compact(nonce), new Uint8Array(extras))
   const signature = signer.sign(
     concatBytes(
       call,
       extensions,
       u32(chain.specVersion),
       u32(chain.transactionVersion),
-      bigEndian(GENESIS_HASH, 32),
+      bigEndian(chain.genesisHash, 32),
       bigEndian(chain.blockHash, 32),
       Uint8Array.of(0),
     ),

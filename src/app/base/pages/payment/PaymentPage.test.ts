@@ -210,7 +210,7 @@ test.each([
 })
 
 test.each([
-  ['DOT', '0.5', 'isTooLittleFor', true, 'at least 1 DOT'],
+  ['DOT', '0.5', 'isTooLittleFor', true, 'at least 0.01 DOT'],
   ['APT', '1.999', 'getHighestFee', '0.002', '2.001 APT'],
 ] as const)(
   '%s: a payment of %s, which would fail and cost its fee, stays here',

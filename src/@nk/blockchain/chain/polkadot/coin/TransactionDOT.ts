@@ -82,12 +82,9 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
 
   override async contextForSigner() {
     const client = clientOf(this.RunInNetwork, 'Network === null')
-    const [state, { ERA_PERIOD: eraPeriod, GENESIS_HASH }] = await Promise.all([
-      client.getRPCInfo(),
-      import('../encode'),
-    ])
+    const [state, { ERA_PERIOD: eraPeriod }] = await Promise.all([client.getRPCInfo(), import('../encode')])
     this.requested = state
-    return { ...state, genesisHash: GENESIS_HASH, eraPeriod }
+    return { ...state, eraPeriod }
   }
   protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
     const { checkSigned } = await import('../encode')
