@@ -33,8 +33,6 @@ const defaults = {
   HasExchangeTab: false,
   /** The record types of which the user knows that something is missing. */
   LossesTold: '',
-  /** Since then the clipboard holds a secret that is to leave it, if the app lives that long. */
-  hasCopiedSecret: false,
 }
 export type AppSettings = typeof defaults
 

@@ -133,7 +133,7 @@ test('one wallet of every kind, with coins of all chains, survives a restart and
   await goHome(old.app)
   await openWalletList(old.app)
   await press(old.app, 'Export')
-  await old.app.page.getByText('Copied. To clear the clipboard').waitFor()
+  await old.app.page.getByText('Copied. To clear it from the clipboard').waitFor()
   const backup = await old.app.page.evaluate(() => navigator.clipboard.readText())
 
   const app = await openApp({ full: true, servers, browser: old.camera.browser })

@@ -305,11 +305,11 @@ export const wallets = {
     ],
     showMnemonicPlease: ['Show the words', '显示助记词', '顯示助記詞', '単語を表示'],
     copyMnemonic: ['Copy the words', '复制助记词', '複製助記詞', '単語をコピー'],
-    copiedForAMinute: [
-      'Copied. To clear the clipboard, come back here after a minute and tap anywhere',
-      '已复制。一分钟后请回到这里并点按任意位置，以清除剪贴板',
-      '已複製。一分鐘後請回到這裡並點按任意位置，以清除剪貼簿',
-      'コピーしました。1 分後にここに戻って画面をタップすると、クリップボードが消去されます',
+    copySuccess: [
+      'Copied. To clear it from the clipboard, copy something else',
+      '已复制。要将其从剪贴板清除，请复制其他内容',
+      '已複製。要將其從剪貼簿清除，請複製其他內容',
+      'コピーしました。クリップボードから消すには、別のものをコピーしてください',
     ],
   },
 } as const satisfies Texts

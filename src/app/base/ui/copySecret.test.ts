@@ -1,17 +1,15 @@
 import { expect, test, vi } from 'vitest'
 import { install } from '@core/globals'
-import type { appSettingBase } from '@core/settings'
 import { platform } from '@platform'
 import type { Page } from './BasePage'
 import { copySecret } from './copySecret'
 
 test.each([
-  ['the secret', 'words', true],
-  ['what can’t be read', null, true],
-  ['something copied since', 'an address', false],
-])('after a minute the clipboard loses %s: %s, %s', async (_, held, isCleared) => {
-  const setAppSetting = vi.fn()
-  install({ _t: String, AppSetting: { setAppSetting } as Partial<appSettingBase> as appSettingBase })
+  ['loses the secret', 'words', true],
+  ['keeps what can’t be read', null, false],
+  ['keeps what was copied since', 'an address', false],
+])('after a minute the clipboard %s', async (_, held, isCleared) => {
+  install({ _t: String })
   vi.useFakeTimers()
   const page = new EventTarget()
   const hasFocus = vi.fn(() => false)

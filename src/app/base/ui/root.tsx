@@ -52,18 +52,10 @@ function tellLosses() {
   if (losses) Alert(_t('common.partUnreadable'))
 }
 
-/** What the last run left for this one. */
-function finishLastRun() {
-  if (!AppSetting.setting.hasCopiedSecret) return
-  platform.clipboard.clear()
-  AppSetting.setAppSetting({ hasCopiedSecret: false })
-}
-
 /** So that everyday pages open at once, and the app without a connection. */
 async function loadPages() {
   await Promise.all([loadPrompts(), loadKeyCode()]).catch(() => {})
   tellLosses()
-  finishLastRun()
   await AppLanguage.loadAll().catch(() => {})
   const { everydayPages } = await loadRoutes().catch(() => ({ everydayPages: [] }))
   for (const name of everydayPages) {
