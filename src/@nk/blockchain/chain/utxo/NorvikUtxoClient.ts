@@ -129,6 +129,11 @@ export interface Listed extends ListedTransaction {
   readonly isPoolTx?: boolean
   readonly ReceiptStatus?: number
 }
+/** It is stored as it comes, so only decimal digits are one. */
+export function balanceOf(address: unknown, balance: unknown): AddressBalance {
+  if (wholeNumber(balance) !== String(balance)) throw new TypeError('no balance')
+  return { address: String(address), balance: balance as string | number }
+}
 export interface AddressBalance {
   readonly address: string
   readonly balance: string | number
@@ -188,11 +193,7 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
   }
   getBalance(owner: string, callback: Callback<AddressBalance>): void {
     const address = this.bare(owner)
-    const read = (balance: string | number) => {
-      wholeNumber(balance)
-      return { address, balance }
-    }
-    this.post('/balance', { [this.server.address]: address }, callback, read)
+    this.post('/balance', { [this.server.address]: address }, callback, (balance) => balanceOf(address, balance))
   }
   getUnspentList(owner: string, callback: Callback<AddressUnspent>, doubts?: Doubts<AddressUnspent>): void {
     const address = this.bare(owner)

@@ -4,6 +4,8 @@ import { addressToScript, decodeAddress, decodeWif, encodeWif, publicKeyToAddres
 
 const bitcoin = { p2pkh: [0x00], p2sh: [0x05], bech32: 'bc', wif: 0x80 }
 const testNet = { p2pkh: [0x6f], p2sh: [0xc4], bech32: 'tb', wif: 0xef }
+const litecoin = { p2pkh: [0x30], p2sh: [0x32], bech32: 'ltc', wif: 0xb0 }
+const namecoin = { p2pkh: [0x34], p2sh: [0x0d], bech32: 'nc', wif: 0xb4 }
 
 describe('Addresses', () => {
   it.each([
@@ -23,6 +25,10 @@ describe('Addresses', () => {
       bitcoin,
       '512079be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f81798',
     ],
+    // Old addresses that begin as new ones do
+    ['NC13bpJVCD93qMP72Lp35WnB8UP29KoEiD', namecoin, '76a914a934c244755c66aebb0d6f9f5687038ffae8f00b88ac'],
+    ['LTC1k3nLCwaQR1Kbxug2fqMmQVg6xBRhxw', litecoin, '76a914576314494acb78ac7a4c7fc620ddadbffd2e914288ac'],
+    ['NC1QQURSWPC8QURSWPC8QURSWPC8QURSWPC8Z9XKY0', namecoin, `0014${'07'.repeat(20)}`],
   ])('%s pays to its script', (address, net, script) => {
     expect(bytesToHex(addressToScript(address, net))).toBe(script)
     expect(decodeAddress(address, net === bitcoin ? testNet : bitcoin)).toBeNull()

@@ -43,10 +43,14 @@ export function segWitAddress(version: number, program: Uint8Array, prefix: stri
   return encode(prefix, [version, ...toWords(program)])
 }
 
+/** One in letters of both cases never is one (BIP 173): an old Namecoin address may begin with "NC1". */
+const isSegWit = (address: string, prefix: string) =>
+  [address.toLowerCase(), address.toUpperCase()].includes(address) && address.toLowerCase().startsWith(`${prefix}1`)
+
 /** Null for anything that is no standard address of this network. */
 export function decodeAddress(address: string, net: AddressNet): Destination | null {
   try {
-    if (net.bech32 && address.toLowerCase().startsWith(net.bech32 + '1')) return decodeSegWit(address, net.bech32)
+    if (net.bech32 && isSegWit(address, net.bech32)) return decodeSegWit(address, net.bech32)
     const bytes = base58check.decode(address)
     const hash = bytes.slice(-20)
     const version = bytes.slice(0, -20).join()

@@ -10,7 +10,7 @@ import { cashNet } from './cashAddr'
 import { at, bsvRows, cashDetailRows, insightRows, listAt, type Row, type RowFields } from './explorerRows'
 import { transactionOf, transactionsOf } from './explorerRows'
 import { NodeRpcClient } from './NodeRpcClient'
-import { type AddressBalance, type AddressHistory, type AddressUnspent, detailsOf } from './NorvikUtxoClient'
+import { type AddressBalance, type AddressHistory, type AddressUnspent, balanceOf, detailsOf } from './NorvikUtxoClient'
 import type { TransactionRow, UtxoSource } from './NorvikUtxoClient'
 
 /** A path, in which "*" stands for the address or hash, and what is read from its reply. */
@@ -141,10 +141,6 @@ abstract class RelayedExplorer extends Explorer {
   }
 }
 
-const balanceOf = (address: unknown, balance: unknown): AddressBalance => {
-  wholeNumber(balance)
-  return { address: String(address), balance: balance as string | number }
-}
 /** Only what has its block can be spent. */
 const confirmed = (rows: readonly Row[], owner: (row: Row) => Source): Source[] =>
   rows

@@ -12,7 +12,7 @@ import { createCoinWithInfo } from '../supportedCoins'
 import { insightRows, transactionOf } from './explorerRows'
 import type { BitcoinComExplorer } from './explorers'
 import type { NodeSource } from './nodeSources'
-import { detailsOf, type UtxoSource } from './NorvikUtxoClient'
+import { balanceOf, detailsOf, type UtxoSource } from './NorvikUtxoClient'
 import type { UtxoCoin } from './UtxoCoin'
 
 /** Replies by path, and those of the node by method. */
@@ -367,4 +367,9 @@ test('every source of Litecoin has the fee rates of the build', async () => {
     expect(await source.getRecommendedGasPrices!()).toMatchObject({ safeLow: 5, standard: 10, fast: 20, fastest: 50 })
   }
   expect(asked).toEqual([])
+})
+
+test('only decimal digits are a balance, which is stored as it comes', () => {
+  for (const balance of ['1200', 0]) expect(balanceOf('1a', balance)).toEqual({ address: '1a', balance })
+  for (const wrong of ['0x1f', '1.5', null]) expect(() => balanceOf('1a', wrong)).toThrow()
 })
