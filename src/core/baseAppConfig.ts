@@ -53,7 +53,7 @@ export interface MultisigConfig {
   readonly AccountMgrContractAddress?: string
   readonly AccountMgrContractABI?: Abi
   readonly FallbackHandlerAddress?: string
-  // What no server may tell. Without it the phone makes no accounts, or has theirs sign nothing
+  // By these the phone works out itself what servers could lie about. Without them the contracts' answers count
   readonly ChainID?: number
   /** How an account hashes what its partners sign: a key of `hashes` in `multisig/computed.ts`. */
   readonly HashKind?: string

@@ -3,6 +3,7 @@ import { english, generateMnemonic } from 'viem/accounts'
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { apeStaker } from '@function_module/apeStake/apeStaker'
+import { apeStakeMgr } from '@function_module/apeStake/apeStakeMgr'
 import type { StakeToken } from '@function_module/apeStake/StakeReader'
 import type { StakeListener, StakeReport } from '@function_module/apeStake/states'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -155,9 +156,17 @@ const approval = [
   'SendedStakeTokenApprovalTx',
 ]
 
-describe('one user, from the registration to the withdrawal', () => {
+describe.each([
+  ['known by its code', stakeFactories],
+  ['that the factory names', { ...stakeFactories, StakeProxyCode: '' }],
+])('one user with a proxy %s, from the registration to the withdrawal', (_, config) => {
   let user: User
-  beforeAll(async () => void (user = await newUser()))
+  beforeAll(async () => {
+    const before = RedEvave.APEStakeMgr
+    RedEvave.APEStakeMgr = new apeStakeMgr(config)
+    user = await newUser()
+    return () => void (RedEvave.APEStakeMgr = before)
+  })
 
   const cases: {
     name: string

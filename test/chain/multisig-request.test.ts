@@ -1,6 +1,6 @@
 import { NorvikQRCoder } from '@coldwallet/qr/coder'
 import { multisigWalletQRCoder } from '@coldwallet/qr/multisig'
-import { RedEvave } from '@core/globals'
+import { AppConfig, RedEvave } from '@core/globals'
 import { ETHNetwork } from '@nk/blockchain/chain/ethereum/index'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
@@ -13,11 +13,14 @@ import { moveApp } from '@nk/blockchain/facade/lineChange'
 import { checkRequest } from '@nk/blockchain/multisig/check'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
+import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
 import { checkPayment, type ClaimedPayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
+import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { type Address, createPublicClient, erc20Abi, http, parseAbi, parseEther } from 'viem'
 import { afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { place } from '../../dev/contracts/place.ts'
 import { nftContracts } from '../../dev/evmServer/nfts.ts'
+import { multisigEntries } from '../../dev/multisigEntries.ts'
 import { listen } from '../../dev/servers.ts'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
 
@@ -185,9 +188,16 @@ test('a co-signer finds an NFT by its own metadata, though those of a strangerâ€
   expect(await checkPayment(request)).toMatchObject({ transaction: { TokenID: moon.TokenID } })
 })
 
-test('two of three partners pay TRX and a token on TRON', async () => {
+/** All that a deployment has to name. */
+const bare = { ...multisigEntries.TRX, ChainID: 0, HashKind: '', AccountCodeHash: '' }
+test.each([
+  ['the phone works out', multisigEntries.TRX],
+  ['the contracts tell', bare],
+])('two of three partners pay TRX and a token on TRON with what %s', async (_, entry) => {
+  AppConfig.MultisigTrxConfig = [entry]
+  onTestFinished(() => void (AppConfig.MultisigTrxConfig = [multisigEntries.TRX]))
   const account = await fundedAccount('Tron')
-  const to = 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'
+  const to = addressFromPrivateKey(crypto.getRandomValues(new Uint8Array(32)))
   for (const [nonce, symbol] of ['TRX', 'USDT'].entries()) {
     const placed = await order(account, symbol, to, '2500000', nonce)
     expect(await checkPayment(requestOf(placed))).toMatchObject({ nonce, transaction: { Amount: '2500000' } })
@@ -199,6 +209,22 @@ test('two of three partners pay TRX and a token on TRON', async () => {
   const token = { abi: erc20Abi, address: inHex(coinOf(account, 'USDT').ContractAddress!) }
   expect(await node.getBalance({ address: inHex(to) })).toBe(2_500_000n)
   expect(await node.readContract({ ...token, functionName: 'balanceOf', args: [inHex(to)] })).toBe(2_500_000n)
+})
+
+test('one of two servers names neither the hash that partners sign nor the address of a new account', async () => {
+  const account = await fundedAccount('Tron')
+  const { Network } = coinsOf('Tron')[0]!.RunInNetwork!
+  const real = Network!.callRpc.bind(Network)
+  const lying: typeof real = (request, answer) =>
+    real(request, (reply) => answer({ ...reply, data: String(reply.data).replace(/.{8}$/, 'deadbeef') }))
+  const line = [{ Network: { callRpc: lying } }, { Network }]
+  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
+  onTestFinished(() => void vi.restoreAllMocks())
+  const contracts = new NorvikDAduriMultisigNetwork('Tron', bare)
+  const call = { to: friend, value: '0x1', data: '0x' }
+  const setting = { Partners: account.Partners.map(({ Address }) => Address), Threshold: 2 }
+  await expect(contracts.getSignHashFromContract(account.Address, call, 0)).rejects.toThrow('something else')
+  await expect(contracts.planAccount(setting)).rejects.toThrow('another address')
 })
 
 test('an order takes only true signatures, outlives a restart and a lost answer, and leaves once it is final', async () => {

@@ -133,13 +133,13 @@ export class StakeReader {
   }
 
   /**
-   * A user's proxy may take the tokens that the user stakes. Only the factory can make a contract at one of these
-   * addresses, and only one that belongs to that user; whatever else a server names is not used.
+   * A user's proxy may take the tokens that the user stakes. Where the build has its code, only the factory can make a contract at
+   * one of these addresses, and only one that belongs to that user; whatever else a server names is not used.
    */
   private ownProxy(user: string, told: string, indexes: readonly number[]): string | null {
     if (/^0x0{40}$/.test(told)) return null
     const { FactoryContractAddress: factory, ProxyCode, StakeToken } = this
-    if (!factory || !ProxyCode) throw new Error(_t('ApeStake.noProxyCode'))
+    if (!factory || !ProxyCode) return told.toLowerCase()
     const code = ProxyCode + Tools.removeHexHeader(AbiLib.encodeValues('address, address', [user, factory]))
     const codeHash = Tools.toHash(Tools.hexToBytes(code))
     const proxies = indexes.map((index) =>

@@ -45,9 +45,8 @@ export async function checkRequest<C extends Candidate>(
       const contract = await accounts.get(account)
       if (!contract) continue
       const nonces = Array.from({ length: NONCES }, (_, i) => contract.first + i)
-      const nonce = nonces.find((n) =>
-        Tools.isSameAddress(contract.network.hashToSign(account, call, n), TransactionHashToSign),
-      )
+      const hashes = await Promise.all(nonces.map((n) => contract.network.hashToSign(account, call, n)))
+      const nonce = nonces[hashes.findIndex((hash) => Tools.isSameAddress(hash, TransactionHashToSign))]
       if (nonce !== undefined) return { ...candidate, nonce }
     }
   } catch (error) {

@@ -6,7 +6,7 @@ import { create2Address } from '../chain/evm/create2'
 import type { AccountCall } from './network'
 
 // What the phone works out from an entry of the build. A server's answer in its place could have partners sign away
-// their own money, or show a thief's address as the account's
+// their own money, or show a thief's address as the account's. Null where the entry doesn't say how: then servers must be believed
 
 const hashOf = (types: string, values: readonly unknown[]): string =>
   `0x${Tools.toHash(Tools.hexToBytes(AbiLib.encodeValues(types, values)))}`
@@ -23,8 +23,9 @@ const hashes: Readonly<Record<string, OrderHash>> = {
 }
 
 /** What the partners of an account sign to have it make a call. Addresses are in the contracts' form. */
-export function orderHash(entry: MultisigConfig, account: string, call: AccountCall, nonce: number): string {
-  const { ChainID, HashKind = '' } = entry
+export function orderHash(entry: MultisigConfig, account: string, call: AccountCall, nonce: number): string | null {
+  const { ChainID, HashKind } = entry
+  if (!HashKind) return null
   const hash = hashes[HashKind]
   if (!ChainID || !hash) throw new Error(_t('MultisigEToken.noHashKind'))
   return hash(ChainID, account, call, nonce)
@@ -36,7 +37,7 @@ export function accountAddress(
   factory: string,
   { AccountCodeHash }: MultisigConfig,
   creation: readonly unknown[],
-): string {
-  if (!AccountCodeHash) throw new Error(_t('MultisigEToken.noCodeHash'))
+): string | null {
+  if (!AccountCodeHash) return null
   return create2Address(chain, factory, hashOf('address, bytes, uint256', creation), AccountCodeHash)
 }

@@ -9,6 +9,7 @@ import { standsStill } from '../chain/evm/replaced'
 import { type EvmLine, lineOf } from '../chain/evm/source'
 import { NorvikDAduriUtil } from '../chain/evm/util'
 import { unlessRefused } from '../model'
+import { agreeing } from '../network/agree'
 import { hear, seek } from '../network/hear'
 import { accountAddress, orderHash } from './computed'
 
@@ -93,17 +94,21 @@ export class NorvikDAduriMultisigNetwork {
     const told = await this.atEachServer(ask)
     return told.length > 0 ? Math.min(...told) : ask(this)
   }
-  /** What partners sign to have an account make a call. Asks nobody. */
-  hashToSign(account: string, call: AccountCall, nonce: number): string {
+  /** What partners sign to have an account make a call. Asks nobody where the build says how it is made. */
+  async hashToSign(account: string, call: AccountCall, nonce: number): Promise<string> {
+    return this.ownHash(account, call, nonce) ?? this.getSignHashFromContract(account, call, nonce)
+  }
+  private ownHash(account: string, call: AccountCall, nonce: number): string | null {
     return orderHash(this.entry, this.hex(account), call, nonce)
   }
-  /** Compared with the contract's: signatures of another hash would be refused there once all partners have signed. */
+  /** Signatures of another hash would be refused by the contract once all partners have signed. */
   async getSignHashFromContract(account: string, call: AccountCall, nonce: number): Promise<string> {
-    const hash = this.hashToSign(account, call, nonce)
     const { to, value, data } = call
-    const [told] = await this.read(account, this.accountAbi, 'hashToSign', to, value, data, nonce)
-    if (!Tools.isSameAddress(String(told), hash)) throw new Error(_t('MultisigEToken.otherHash'))
-    return hash
+    const told = await this.confirm(this.ownHash(account, call, nonce), (network) =>
+      network.read(account, this.accountAbi, 'hashToSign', to, value, data, nonce),
+    )
+    if (!told) throw new Error(_t('MultisigEToken.otherHash'))
+    return told
   }
   async checkMultisigAccountPartnerAndThreshold(account: string): Promise<PartnerSetting> {
     const answer = await this.ask(account, this.accountAbi, 'getOwnersAndThreshold')
@@ -197,11 +202,12 @@ export class NorvikDAduriMultisigNetwork {
     const values = [this.hex(AccountLogicContractAddress), initializer, `0x${Tools.randomHexAddress(26)}`]
     const data = initializer && BlockchainTools.encodeAbiMethodData(this.factoryAbi, 'createProxyWithNonce', values)
     if (!data) throw new Error('encode setup function fail')
-    const address = accountAddress(this.BelongToChain, this.hex(FactoryContractAddress), this.entry, values)
-    const [predicted] =
-      (await this.ask(FactoryContractAddress, this.factoryAbi, 'calculateProxyWithNonce', ...values)) ?? []
-    if (!predicted || predicted === NOBODY) throw new Error('predict multisig account address get null result')
-    if (!Tools.isSameAddress(String(predicted), address)) throw new Error(_t('MultisigEToken.otherAddress'))
+    const own = accountAddress(this.BelongToChain, this.hex(FactoryContractAddress), this.entry, values)
+    const address = await this.confirm(own, (network) =>
+      network.read(FactoryContractAddress, this.factoryAbi, 'calculateProxyWithNonce', ...values),
+    )
+    if (!address) throw new Error(_t('MultisigEToken.otherAddress'))
+    if (address === NOBODY) throw new Error('predict multisig account address get null result')
     return { accountAddress: this.addresses([address])[0]!, data }
   }
 
@@ -240,6 +246,20 @@ export class NorvikDAduriMultisigNetwork {
     return given.map((address) => chainAddressToMachineAddress(this.BelongToChain, String(address).toLowerCase()))
   }
 
+  /**
+   * What a contract answers, if the phone has worked out the same. Where it couldn't, two servers must say so if the line has two.
+   * Null where they differ.
+   */
+  private async confirm(own: string | null, question: (network: this) => Promise<unknown[]>): Promise<string | null> {
+    const line = this.line()
+    const told = await agreeing(own || !line ? [line] : line.eachServer, (server) =>
+      question(new NorvikDAduriMultisigNetwork(this.BelongToChain, this.config, () => server) as this),
+    )
+    const answer = told && String(told.answer[0])
+    if (!own) return answer
+    return Tools.isSameAddress(answer, own) ? own : null
+  }
+
   /** Null when no contract answers. */
   private async ask(to: string, abi: Abi, name: string, ...values: unknown[]): Promise<unknown[] | null> {
     const entry = BlockchainTools.abiFromListWithName(abi, name)
@@ -248,7 +268,7 @@ export class NorvikDAduriMultisigNetwork {
     const result = await NorvikDAduriUtil.callRpcMethod(this.line()?.Network, 'eth_call', [call, 'latest'])
     return result === '0x' ? null : AbiLib.decodeMethod(entry, result)
   }
-  private async read(to: string, abi: Abi, name: string, ...values: unknown[]): Promise<unknown[]> {
+  protected async read(to: string, abi: Abi, name: string, ...values: unknown[]): Promise<unknown[]> {
     const answer = await this.ask(to, abi, name, ...values)
     if (!answer) throw new Error(`There is no contract at ${to}`)
     return answer

@@ -113,12 +113,6 @@ export const multisig = {
       '此錢包與應用程式所在的網路不同，應用程式將無法看到該帳戶',
       'このウォレットはアプリと別のネットワークにあるため、アカウントを表示できません',
     ],
-    noCodeHash: [
-      'This build does not say where new accounts stand, so it makes none on this chain',
-      '此版本缺少新账户地址的计算依据，无法在该链创建账户',
-      '此版本缺少新帳戶地址的計算依據，無法在該鏈建立帳戶',
-      'このビルドには新しいアカウントの場所を計算する情報がないため、このチェーンでは作成できません',
-    ],
     otherAddress: [
       'The network names another address for the new account than this phone. Nothing was created.',
       '网络给出的新账户地址与本机计算的不同，未创建账户。',

@@ -81,12 +81,6 @@ export const staking = {
       '授權未生效，未進行質押。',
       '許可が有効になりませんでした。預け入れは行っていません。',
     ],
-    noProxyCode: [
-      'This build does not say which contract is yours, so nothing can be staked from here',
-      '此版本无法确认哪个合约属于您，因此不能从这里质押',
-      '此版本無法確認哪個合約屬於您，因此不能從這裡質押',
-      'このビルドには専用のコントラクトを確認する情報がないため、ここからは預け入れできません',
-    ],
     foreignProxy: [
       'The network names a staking contract that is not yours. Nothing was signed.',
       '网络给出的质押合约不属于您，未进行签名。',
