@@ -233,7 +233,7 @@ test('a comma on the number pad is the point, and a number that reads in two way
   await field('Amount').fill('')
   await field('Amount').pressSequentially('0,05')
   await field('To').fill(to)
-  await page.getByRole('switch').click()
+  await page.getByText('Set the fee manually').click()
   await field('Gas price').fill('')
   await field('Gas price').pressSequentially('1,5')
   await page.getByRole('button', { name: 'Next' }).click()

@@ -31,7 +31,8 @@ export function Toggle({
     if (!disabled && !event.repeat) onSwitch(!isOn)
   }
   return (
-    <span onKeyDown={onKeyDown}>
+    // Its row may react, too
+    <span onKeyDown={onKeyDown} onClick={(event) => event.stopPropagation()}>
       <Switch checked={isOn} disabled={disabled} onChange={onSwitch} aria-label={label} tabIndex={0} />
     </span>
   )
@@ -43,15 +44,18 @@ export function SwitcherListCell({
   note,
   isToggleOn,
   onSwitch,
+  inMenu,
 }: {
   icon: LucideIcon
   title: string
   note?: string | false
   isToggleOn: boolean
   onSwitch(on: boolean): void
+  /** There the switch alone reacts, elsewhere the whole row. */
+  inMenu?: boolean
 }) {
   return (
-    <div className="row setting">
+    <div className="row setting" onClick={inMenu ? undefined : () => onSwitch(!isToggleOn)}>
       <span className="tile">
         <Icon />
       </span>

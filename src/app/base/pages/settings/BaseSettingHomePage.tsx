@@ -38,7 +38,7 @@ export class BaseSettingHomePage<P = object> extends NavBarPage<P> {
         AppSetting.setAppSetting({ [setting]: on })
         onSwitched?.(on)
       }
-      return <SwitcherListCell key={tag} {...row} isToggleOn={AppSetting.setting[setting]} onSwitch={onSwitch} />
+      return <SwitcherListCell key={tag} {...row} isToggleOn={AppSetting.setting[setting]} onSwitch={onSwitch} inMenu />
     }
     return <ListCell key={tag} {...row} showArrow={!!route} onPress={() => this.onMenuCellClicked(tag)} />
   }

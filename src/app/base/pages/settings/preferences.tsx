@@ -83,6 +83,7 @@ export class SettingSmallFilterPage extends NavBarPage {
             title={`BTC ${_t('settingPage.filterSmallAmount')}`}
             isToggleOn={AppSetting.setting.FilterDustUtxoBTC}
             onSwitch={(on) => this.onFilterBTCDustSwitchChange(on)}
+            inMenu
           />
         </div>
       </>
