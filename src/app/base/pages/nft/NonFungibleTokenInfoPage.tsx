@@ -6,6 +6,7 @@ import { _t } from '@core/globals'
 import { PROMISE_TIMEOUT, Tools } from '@core/tools'
 import { type NftHistoryRow, NorvikDAduriRC721Token } from '@nk/blockchain/chain/evm/nft'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
+import { CSWallet } from '@nk/blockchain/wallet/CSWallet'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { chainTitle } from '../../ui/chainTitle'
@@ -90,9 +91,11 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
   // Sending
 
   private get sendRoute() {
-    const isSingle = this.NFToken.isNorvikDAduriRC721Token
-    const kind = this.Wallet?.WalletType
+    const { NFToken, Wallet } = this
+    const isSingle = NFToken.isNorvikDAduriRC721Token
+    const kind = Wallet?.WalletType
     if (!kind || kind === 'OB') return null
+    if (Wallet instanceof CSWallet && Wallet.QRCodeVersion < 3) return null // its requests have no room for the call
     if (kind === 'MultisigAccount') return isSingle ? 'SendDAduriMultisigRC721Page' : 'SendDAduriMultisigRC1155Page'
     return isSingle ? 'SendRC721Page' : 'SendRC1155Page'
   }
