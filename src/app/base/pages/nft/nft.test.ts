@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { install } from '@core/globals'
 import { ERC721Token } from '@nk/blockchain/chain/ethereum'
 import { CSWallet } from '@nk/blockchain/wallet/CSWallet'
 import { isTokenID } from '@nk/blockchain/wallet/probeNft'
@@ -28,6 +29,7 @@ test.each([
   [2, false],
   [3, true],
 ])('a device of version %i sends NFTs: %s', (QRCodeVersion, sends) => {
+  install({ _t: (text) => text })
   const token = new ERC721Token()
   vi.spyOn(token, 'BelongToWallet', 'get').mockReturnValue(new CSWallet({ QRCodeVersion }))
   const page = new NonFungibleTokenInfoPage({ token })
