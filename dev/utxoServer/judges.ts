@@ -19,7 +19,7 @@ export interface Upgrade {
   readonly branch: number
 }
 
-const FAILED = 'mandatory-script-verify-flag-failed'
+export const FAILED = 'mandatory-script-verify-flag-failed'
 const NU5: Upgrade = { version: 4, group: 0x892f2085, branch: 0xc2d6d0b4 }
 
 /** Throws a node's words unless every input is signed by its owner. Gives what the ledger has to know of the bytes. */

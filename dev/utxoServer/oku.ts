@@ -3,6 +3,7 @@ import { bech32m, hex } from '@scure/base'
 import { RawOldTx, Script } from '@scure/btc-signer/script.js'
 import { equalBytes, hash160, sha256x2 } from '@scure/btc-signer/utils.js'
 import { fail, page, rowsOf, serve, type Answers } from './answers.ts'
+import { FAILED } from './judges.ts'
 import { decode, encode, Ledger, sum, type Entry, type Output } from './ledger.ts'
 
 interface Options {
@@ -47,26 +48,26 @@ export function okuServer({ faucet = false, blockTime, height = 300_000 }: Optio
   let clock: NodeJS.Timeout | undefined
 
   const keyAt = (position: string) =>
-    [...keys].find(([hash]) => positionOf(find(hash)) === position)?.[1] ?? fail('no public key there')
+    [...keys].find(([hash]) => positionOf(find(hash)) === position)?.[1] ?? fail(`${FAILED} (no public key there)`)
 
   /** As a node does it: the key must belong to the coin, be of an allowed type, and have signed this very transaction. */
   function checkSignatures(raw: string) {
     const tx = decode(raw)
     const [, version, keyTypes] = forks.find(([from]) => ledger.height >= from)!
-    if (tx.version !== version) throw new Error('bad transaction version')
+    if (tx.version !== version) fail('bad-txns-version')
     const shown: Uint8Array[] = []
     for (const [n, { txid, index, finalScriptSig }] of tx.inputs.entries()) {
       const [signature, owner] = Script.decode(finalScriptSig) as [Uint8Array, Uint8Array]
       const key = owner.length === 34 ? owner : keyAt(new TextDecoder().decode(owner))
-      const { script } = find(hex.encode(txid)).outputs[index] ?? fail('missing output')
+      const { script } = find(hex.encode(txid)).outputs[index] ?? fail('bad-txns-inputs-missingorspent')
       const inputs = tx.inputs.map((input, i) => ({
         ...input,
         finalScriptSig: i === n ? hex.decode(script) : NO_SCRIPT,
       }))
       const digest = sha256x2(RawOldTx.encode({ ...tx, inputs }), Uint8Array.of(1, 0, 0, 0))
-      if (!keyTypes.includes(key[0]! * 256 + key[1]!)) throw new Error('key type not allowed')
-      if (!equalBytes(hash160(key), hashIn(script))) throw new Error('the key does not own the coin')
-      if (!schnorr.verify(signature, digest, key.subarray(2))) throw new Error('bad signature')
+      if (!keyTypes.includes(key[0]! * 256 + key[1]!)) fail(`${FAILED} (key type not allowed)`)
+      if (!equalBytes(hash160(key), hashIn(script))) fail(`${FAILED} (the key does not own the coin)`)
+      if (!schnorr.verify(signature, digest, key.subarray(2))) fail(`${FAILED} (bad signature)`)
       shown.push(key)
     }
     return shown

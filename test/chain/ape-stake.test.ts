@@ -409,17 +409,12 @@ describe('tokens never move twice unasked', () => {
     expect((await position()).deposited).toBe(parseEther('10'))
   })
 
-  test('one that the server has refused, and passed on, is replaced or asked about', async () => {
+  test('one that the server refuses after its node has taken it has succeeded', async () => {
     const { staker, position } = await newUser(register, stake(ape('100')))
-    const all = withdraw(ape('10'))
     faults.push(denied)
-    const first = await run(staker, all)
-    expect(first.last[1]).toContain('pool is full')
-    faults.push(denied)
-    expect((await run(staker, withdraw(ape('20')), true)).sent).toMatchObject([{ nonce: first.sent[0]!.nonce }])
+    expect((await run(staker, withdraw(ape('10')))).last).toEqual(['WithdrawSuccess'])
     await evm.mine()
-    expect(await run(staker, all)).toMatchObject({ questions: repeat, sent: [] })
-    expect([parseEther('90'), parseEther('80')]).toContain((await position()).deposited)
+    expect((await position()).deposited).toBe(parseEther('90'))
   })
 
   test('one that still waits is not pushed aside unasked, and handing it in again is no failure', async () => {

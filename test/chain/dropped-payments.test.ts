@@ -196,7 +196,7 @@ describe.each([
 
   test('a refused payment that a full disk keeps from going out again is still known', async () => {
     const { payment, payer, restart } = await openPayment()
-    faults.set(BROADCAST, refusing('rejected'))
+    faults.set(BROADCAST, refusing('min relay fee not met'))
     await sendPayment(payment)
     vi.spyOn(StoreMgr, 'flushed').mockRejectedValueOnce(new DOMException('Full', 'QuotaExceededError'))
     expect(await sendPayment(payment)).toMatchObject({ error: true, message: expect.stringContaining('no room') })
@@ -225,7 +225,7 @@ describe.each([
 
   test('of a payment that a lying server keeps for later and the next one, only one can arrive', async () => {
     const { before, payment, payer, receiver, stored, restart, spendable } = await openPayment()
-    faults.set(BROADCAST, refusing('rejected'))
+    faults.set(BROADCAST, refusing('min relay fee not met'))
     expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: false })
     restart()
     expect([await spendable(), stored()]).toEqual([before, null])
@@ -233,20 +233,11 @@ describe.each([
     expect([next.excludes(payment), await surpriseBefore(next)]).toEqual([true, null])
   })
 
-  test.each([
-    ['', false],
-    [', also where the history has listed it behind the form', true],
-  ])('one that such a server has passed on is told before the next signature%s', async (_where, isListed) => {
-    const { server, payment, payer, receiver, stored, restart } = await openPayment()
-    faults.set(BROADCAST, async (real) => (await real(), refusing('rejected')(real)))
-    expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: false })
-    restart()
-    await server.mine()
-    if (isListed) await payer().getTransactionList()
-    const next = Object.assign(payer()['newTransaction']()!, { FromAddress: payer().Address, ToAddress: receiver })
-    expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: payment.Hash }, hasArrived: true })
+  test('a payment that the server refuses after its node has taken it is sent', async () => {
+    const { payment, stored } = await openPayment()
+    faults.set(BROADCAST, async (real) => (await real(), refusing('read timed out')(real)))
+    expect(await sendPayment(payment)).toMatchObject({ error: false })
     expect(stored()).toMatchObject({ isLocalSendTx: true, Remarks: 'rent' })
-    expect(await surpriseBefore(next)).toBeNull()
   })
 
   test('two that lost their outputs to a third from elsewhere fail, though each could be the other’s rival', async () => {
@@ -267,7 +258,7 @@ describe.each([
     const { server, before, payment, stored, payer, restart, spendable } = await openPayment()
     faults.set(BROADCAST, answerLost)
     await sendPayment(payment)
-    faults.set(BROADCAST, refusing('rejected'))
+    faults.set(BROADCAST, refusing('min relay fee not met'))
     for (const [path, fault] of [
       [DETAILS, lost],
       [DETAILS, () => ({ code: 200, data: { hash: payment.Hash, txId: payment.Hash } })],
@@ -320,22 +311,6 @@ test.each([
   expect(sent.map(({ isAccepted, Hash }) => [isAccepted, Hash === payment.Hash])).toEqual([[true, false]])
 })
 
-test('of two refused payments the one that has arrived is told first', async () => {
-  const { server, address, payer, receiver, spendable } = await openBitcoin()
-  await server.pay(address, 50_000n)
-  await server.mine()
-  await spendable()
-  const [gone, arrived] = [await paying(payer(), receiver, '80000'), await paying(payer(), receiver, '2000')]
-  faults.set(BROADCAST, refusing('rejected'))
-  await sendPayment(gone)
-  faults.set(BROADCAST, async (real) => (await real(), refusing('rejected')(real)))
-  await sendPayment(arrived)
-  await server.mine()
-  const next = Object.assign(payer()['newTransaction']()!, { FromAddress: payer().Address, ToAddress: receiver })
-  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: arrived.Hash }, hasArrived: true })
-  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: gone.Hash }, hasArrived: false })
-})
-
 test.each([
   ['BTC', () => openBitcoin()],
   ['Omni', openOmni],
@@ -351,7 +326,7 @@ test.each([
     await spendable()
     const payment = await paying(payer(), receiver, String(name === 'BRC-20' ? amount / 1000 : amount))
     never ??= payment.claims[0]!
-    if (payment.claims.includes(never)) faults.set(BROADCAST, refusing('invalid script'))
+    if (payment.claims.includes(never)) faults.set(BROADCAST, refusing('mandatory-script-verify-flag-failed'))
     const { error } = await sendPayment(payment)
     faults.clear()
     return error ? 'refused' : 'sent'
@@ -375,7 +350,7 @@ test.each([
   await server.mine()
   await spendable()
   const refused = []
-  faults.set(BROADCAST, refusing('database is down'))
+  faults.set(BROADCAST, refusing('min relay fee not met'))
   for (const time of [0, HOUR / 2]) {
     later(time)
     const payment = await paying(payer(), receiver, '2000')
@@ -454,7 +429,7 @@ test('OKU: after a refusal the next payment is covered also where it takes many 
   for (let n = 0; n < 35; n++) server.pay(address, 1_000_000n)
   server.mine()
   await spendable()
-  faults.set(BROADCAST, refusing('rejected'))
+  faults.set(BROADCAST, refusing('min relay fee not met'))
   await sendPayment(await paying(payer(), receiver, '50000'))
   faults.clear()
   await send(await paying(payer(), receiver, '30080000'))
@@ -465,7 +440,7 @@ test('OKU: a payment takes the place of a refused one also where that has spent 
   for (let n = 0; n < 2; n++) server.pay(address, 100_000n)
   server.mine()
   await spendable()
-  faults.set(BROADCAST, refusing('rejected'))
+  faults.set(BROADCAST, refusing('min relay fee not met'))
   const refused = await paying(payer(), receiver, '200000')
   await sendPayment(refused)
   faults.clear()

@@ -139,7 +139,7 @@ test('a payment goes behind those that wait, and takes the place of a lost one o
   expect(String(await token.amountLeaving())).toBe('0')
 })
 
-test('a site’s payment that a server has refused and passed on is told before the site gets another', async () => {
+test('a site’s payment that a server refuses after its node has taken it is sent, and told before the site gets another', async () => {
   const words = 'legal winner thank year wave sausage worth useful legal winner thank yellow'
   const { wallet, eth } = await createWallet(words, { coin: '1', token: '5' })
   const answers = ['Do not send']
@@ -157,15 +157,8 @@ test('a site’s payment that a server has refused and passed on is told before 
     const page = { waitFor: <T>(asked: Promise<T>) => asked, didMount: true, sendEvent() {} }
     return sendForSite(page, payment, new AbortController().signal)
   }
-  await expect(payForSite(denied)).rejects.toThrow('underpriced')
+  await payForSite(denied)
   await evm.mine()
-  await expect(payForSite()).rejects.toThrow(USER_CANCEL)
-  expect(ask.mock.lastCall?.[1]).toContain('took it all the same')
-
-  // Whoever wants it beside another one has not heard that this one is paid, too
-  await expect(payForSite(denied, '2000')).rejects.toThrow('underpriced')
-  await evm.mine()
-  answers.push('Send', 'Do not send')
   await expect(payForSite()).rejects.toThrow(USER_CANCEL)
   expect(ask.mock.lastCall?.[1]).toContain('already made the same payment')
 

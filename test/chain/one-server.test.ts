@@ -2,16 +2,26 @@ import { afterAll, expect, test } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
 import { failure, found } from '../../dev/replies.ts'
-import { listen } from '../../dev/servers.ts'
-import { type Lie, Liar } from '../liar'
+import { listen, type Server } from '../../dev/servers.ts'
 import { accountAt, coinOf, everyLedger, paymentOf, walletOnAll } from './everyLedger'
 
 // As it ships, a chain has one server. It is honest, and has its bad days
 
 const PASSWORD = 'correct horse'
 const { servers, ledgers, ...every } = everyLedger({ hasNode: false })
-const server = new Liar()
-const { url, close } = await listen(server.before(servers))
+type Fault = (path: string, real: () => Promise<unknown>) => unknown
+let fault: Fault | null = null
+const faulty =
+  (server: Server): Server =>
+  (path, ...request) => {
+    const real = async () => server(path, ...request)
+    return fault ? fault(path, real) : real()
+  }
+const { url, close } = await listen(
+  Object.fromEntries(
+    Object.entries(servers).map(([path, server]) => [path, Object.assign(faulty(server), { ...server })]),
+  ),
+)
 afterAll(async () => {
   close()
   await every.close()
@@ -19,7 +29,7 @@ afterAll(async () => {
 const wallet = await walletOnAll(url, PASSWORD, new ShippedConfig())
 
 async function funded(name: string) {
-  server.lie = null
+  fault = null
   const coin = coinOf(wallet, name)!
   await ledgers[name]!.fund(coin.Address!)
   await ledgers[name]!.mine()
@@ -33,32 +43,38 @@ async function signed(name: string) {
   await wallet.signTransaction(payment, PASSWORD)
   return payment
 }
-const isBroadcast = (question: string) => question.includes('/sendRaw')
+const isBroadcast = (path: string) => path.startsWith('/sendRaw')
 
-const beginsAnew: Lie = ({ question, answer }) => {
-  if (question.endsWith('/balance')) return found('0')
-  if (/utxo|transactionlist/.test(question)) return found([])
-  return question.endsWith('/transactioninfo') ? failure('not found') : answer
+const beginsAnew: Fault = (path, real) => {
+  if (path === '/balance') return found('0')
+  if (/utxo|transactionlist/.test(path)) return found([])
+  return path === '/transactioninfo' ? failure('not found') : real()
 }
 test.each(['BTC', 'OKU'])('%s is not gone while the index begins anew', async (name) => {
   const coin = await funded(name)
   const balance = coin._BalanceCache
-  server.lie = beginsAnew
+  fault = beginsAnew
   await expect(coin.getBalance()).rejects.toThrow('No answer')
   expect(coin._BalanceCache).toBe(balance)
   expect(Number(balance)).toBeGreaterThan(0)
 })
 
-test.each(['BTC', 'ETH', 'TRX'])(
-  '%s that a rate limit has turned away was not sent, and holds nothing',
-  async (name) => {
-    const payment = await signed(name)
-    const coin = payment.Coin!
-    const before = coin.ValidBalance.minimumUnit
-    server.lie = ({ question, answer }) => (isBroadcast(question) ? new Response('Too many', { status: 429 }) : answer)
-    const reply = await sendPayment(payment)
-    expect(reply).toMatchObject({ error: true })
-    expect(reply.isUncertain).toBeFalsy()
-    expect([coin.Transactions.includes(payment), coin.ValidBalance.minimumUnit]).toEqual([false, before])
-  },
-)
+test.each(['BTC', 'ETH', 'TRX'])('%s that a rate limit turns away was not sent, and holds nothing', async (name) => {
+  const payment = await signed(name)
+  const coin = payment.Coin!
+  const before = coin.ValidBalance.minimumUnit
+  fault = (path, real) => (isBroadcast(path) ? new Response('Too many', { status: 429 }) : real())
+  expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: false })
+  expect([coin.Transactions.includes(payment), coin.ValidBalance.minimumUnit]).toEqual([false, before])
+})
+
+test.each([
+  ['BTC', { error: false }],
+  ['ETH', { error: false }],
+  ['TRX', { error: true, isUncertain: true }], // listed only with its block
+])('%s that a node takes, and answers too late, is never called unsent', async (name, reply) => {
+  const payment = await signed(name)
+  fault = async (path, real) => (isBroadcast(path) ? (await real(), failure('read timed out')) : real())
+  expect(await sendPayment(payment)).toMatchObject(reply)
+  expect(payment.Coin!.Transactions).toContain(payment)
+})

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { signAndSendAction } from '@app/base/pages/stableToken/v2/execute'
 import { BasePage } from '@app/base/ui/BasePage'
-import { type AlertButton, install, StoreMgr } from '@core/globals'
+import { type AlertButton, install } from '@core/globals'
 import { NSTV2AdminActionStage as stages } from '@nk/blockchain/chain/evm/stableTokenV2/action'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import { SETTLED } from '@nk/blockchain/chain/evm/transaction'
@@ -65,24 +65,4 @@ test('a refusal that comes too late takes the action back, and is told', async (
   const action = await printTooSlowly('1')
   await vi.waitFor(() => expect(alerts).toEqual(['No clear answer', 'Not sent']), 30_000)
   expect(token.SupplyAdmin.Actions).not.toContain(action)
-})
-
-test('what a server has refused and passed on all the same is told before the same is done again', async () => {
-  const page = Object.assign(new BasePage({}), { didMount: true })
-  const print = async (isDenied = false) => {
-    const action = token.SupplyAdmin.printTokenAction(`0x${'c0'.repeat(20)}`, '5')!
-    const transaction = await action.createActionTx()!.updatePreSendInfos()
-    const broadcast = transaction.sendTransaction.bind(transaction)
-    transaction.sendTransaction = (params, answer) =>
-      broadcast(params, (reply) => answer(isDenied ? { error: true, message: 'underpriced', data: null } : reply))
-    action.ActionTx = transaction
-    return signAndSendAction(page, wallet, action, LIMIT)
-  }
-  StoreMgr.RefusedPaymentMgr.delete(StoreMgr.RefusedPaymentMgr.list()) // of the test above
-  expect(await print(true)).toBe('refused')
-  await evm.mine()
-  await token.GasToken!.getTransactionList() // there it is only a call
-  expect(await print()).toBe('cancelled')
-  expect(alerts).toEqual(['Not sent', 'Please check'])
-  expect(await print()).toBe('sent')
 })

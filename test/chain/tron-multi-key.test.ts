@@ -225,7 +225,7 @@ test('three of three pay over QR codes: a phone answers, and a signing device', 
   }
   await expect(activate()).rejects.toThrow('SERVER_BUSY')
   await tron.mine()
-  answer = undefined
+  answer = new Response(null, { status: 504 })
   await expect(activate()).rejects.toThrow(_t('common.noAnswer'))
   const afterKill = new MultiKeyTRX({ Address, WalletID: partner(0).WalletID })
   await expect(activate(afterKill)).rejects.toThrow(_t('common.noAnswer'))

@@ -4,6 +4,7 @@ import { isOffline } from '../../../platform/isOffline'
 import { ask, UncertainError } from '../model'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { type BlockchainTransaction, type SendReply, severalServers } from '../coin/BlockchainTransaction'
+import { isHeld, isReason } from './isReason'
 import { mayBeOut, notNoted, notRefused, running, runningOf, untold } from './outgoing'
 
 // Money never leaves twice. A payment is recorded and on disk before it goes out. The refusal of its first broadcast is
@@ -39,18 +40,6 @@ export function payingCoin(transaction: BlockchainTransaction): BlockChainCoin |
   const { TokenName: Name, FromAddress: Address } = transaction
   return transaction.BelongToWallet?.tokenWithName({ ...transaction, Name, Address }) ?? null
 }
-
-/**
- * What nodes say of a payment that they have, or a block. A server that refused it may have passed it on to them. Other
- * refusals say "already", too: of another payment that has taken its place.
- */
-const HELD = /already.?(known|imported|exists|in\b)|known transaction|dup.transaction|nonce.too.low/i
-/**
- * Why nodes of chains with accounts refuse one that they don't have: there is too little money for it, or it offers too little.
- * A server that is ill has other words, and refuses each.
- */
-const REASON =
-  /^(?=.*(funds|balance|fee|gas|price|resource)).*(insufficient|not.(sufficient|enough)|too.?low|less than|below|exceeds)|underpriced|nonce.?(too.high|gap)|(contract.validate|bandwid?th).error/is
 
 /** How often each was sent. */
 const attempts = new WeakMap<BlockchainTransaction, number>()
@@ -123,14 +112,14 @@ export async function sendPayment(
   let reply = await new Promise<SendReply>((answer) => transaction.sendTransaction(transaction.SendParams, answer))
   onStep?.(SEND_STEP.answered)
   const attemptsBefore = attempts.get(transaction)
-  const isHeld = HELD.test(reply.data ?? '')
+  const wasHeld = isHeld(reply.data)
   const isRepeat = wasTried || notRefused.has(transaction) || runningOf(transaction) > 1
   // Else it would hold the balance for a day
   const hasNotLeft = reply.error && !isRepeat && wasOffline && isOffline()
   if (hasNotLeft)
     reply = { error: true, message: `${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')}`, data: null }
   // Where one server's answer was lost, the next one's "already known" may tell that the payment is out
-  else if (reply.error && (isHeld || !reply.isUncertain)) {
+  else if (reply.error && (wasHeld || !reply.isUncertain)) {
     if (earlier?.isWaiting && !reply.isUncertain) waitSince(earlier, lastAttempt) // this attempt has brought nothing
     const since = isRepeat ? lastAttempt : null
     const isAlone = runningOf(transaction) === 1
@@ -218,9 +207,9 @@ async function weighRefusal(
   wasOnlyRefused: boolean,
 ): Promise<SendReply> {
   const taken = { error: false, message: '', data: payment.signedHash || payment.Hash }
-  const isFounded = hasReason(payment, refusal.data ?? '')
+  const isFounded = isReason(refusal.data)
   if (lastAttempt === null) {
-    if (await isListedElsewhere(payment)) return taken
+    if (await isListed(payment)) return taken
     if (isFounded) return refusal
   }
   const knowledge = await payment.askIfKnown()
@@ -231,19 +220,13 @@ async function weighRefusal(
   return holds ? refusal : { ...refusal, isUncertain: true }
 }
 
-const hasSeveralServers = ({ RunInNetwork: line }: BlockchainTransaction) => (line?.eachServer.length ?? 0) > 1
-
-/** Else one that lies may say the same as one that is ill, and keep the payment for later: no server lists it until then. */
-const hasReason = (payment: BlockchainTransaction, words: string): boolean =>
-  !HELD.test(words) && (payment.isListedAtOnce || !hasSeveralServers(payment) || REASON.test(words))
-
 /**
- * One of several servers may refuse a payment and pass it on, and the others have their own words for what they have. That it
- * is listed is enough: whoever lies could call it failed.
+ * A server may refuse a payment that its node has taken: the node was late with its answer, or somebody else had passed it on.
+ * That it is listed is enough.
  */
-async function isListedElsewhere(payment: BlockchainTransaction): Promise<boolean> {
+async function isListed(payment: BlockchainTransaction): Promise<boolean> {
   const { isUnFinish, RunInNetwork: line, signedHash } = payment
-  if (!signedHash || !hasSeveralServers(payment)) return false
+  if (!signedHash || !line) return false
   if (!isUnFinish)
     return severalServers().then(
       ({ isListedByAny }) => isListedByAny(payment),

@@ -2,7 +2,7 @@ import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { RefusedError, type Source, UncertainError, unlessRefused } from '../model'
 import type { ChainDataSource } from '../network/ChainDataSource'
-import { hearServers, seek } from '../network/hear'
+import { hear, hearServers, seek } from '../network/hear'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 
@@ -90,7 +90,7 @@ export async function agreedDetails(payment: BlockchainTransaction, failed: Sour
 
 /** Null from a server that refuses the question, as for a payment it doesn't know. */
 const detailsOfEach = (payment: BlockchainTransaction) =>
-  hearServers(payment.RunInNetwork, ({ Network }) => unlessRefused(payment.detailsNow(Network)))
+  hear((payment.RunInNetwork?.eachServer ?? []).map(({ Network }) => unlessRefused(payment.detailsNow(Network))))
 
 export async function isListedByAny(payment: BlockchainTransaction): Promise<boolean> {
   const told = await detailsOfEach(payment)

@@ -212,7 +212,7 @@ export class RippleWebSocketNetwork implements AccountSource<XrpBalance> {
     if ([SUCCESS, 'terQUEUED', 'tefALREADY'].includes(result)) return ''
     // The server keeps a "ter" and tries it again
     const Failure = result.startsWith('ter') ? UncertainError : RefusedError
-    throw new Failure(message || result)
+    throw new Failure(`${result}: ${message ?? ''}`)
   }
 
   /** In drops. From `standard` on a payment gets into the open ledger. */

@@ -162,7 +162,10 @@ test('a payment goes out under its own id; only a clear no takes it back', async
   const taken = await pay('1', { success: true })
   const { id, raw, signers } = readBroadcast(String(asked.transaction))
   expect([taken.data, raw.ref_block_bytes, signers]).toEqual([id, '8700', [ann]])
-  expect(await pay('2', { success: false, message: 'no funds' })).toMatchObject({ data: 'no funds', isKept: false })
+  expect(await pay('2', { success: false, message: 'balance is not sufficient' })).toMatchObject({
+    data: 'balance is not sufficient',
+    isKept: false,
+  })
   expect(await pay('3', {})).toMatchObject({ error: true, isUncertain: true, isKept: true })
 })
 

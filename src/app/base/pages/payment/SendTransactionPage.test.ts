@@ -141,7 +141,7 @@ test.each([
 ])('whoever wants a payment is asked for his consent %s', async (_, isUncertain, questions) => {
   const confirmFeedbackBeforeSend = vi.fn(async () => {})
   const { page, transaction } = open({ confirmFeedbackBeforeSend })
-  broadcast.mockImplementationOnce((answer) => answer({ error: true, message: 'no', data: 'low fee', isUncertain }))
+  broadcast.mockImplementationOnce((answer) => answer({ error: true, message: 'no', data: 'fee too low', isUncertain }))
   await page._sendCoinTransaction(transaction)
   await page._sendCoinTransaction(transaction)
   expect([confirmFeedbackBeforeSend.mock.calls.length, broadcast.mock.calls.length]).toEqual([questions, 2])

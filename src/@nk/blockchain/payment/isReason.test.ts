@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { openWorld } from '@test/world'
+import { isReason } from './isReason'
+
+await openWorld()
+const linesOf = (text: string) => text.trim().split(/\n\s*/)
+
+// As nodes and their servers say it
+test.each(
+  linesOf(`
+    insufficient funds for gas * price + value: balance 1, tx cost 2, overshot 1
+    max fee per gas less than block base fee
+    replacement transaction underpriced
+    intrinsic gas too low
+    min relay fee not met, 100 < 226
+    insufficient fee, rejecting replacement
+    txn-mempool-conflict
+    bad-txns-inputs-missingorspent
+    mandatory-script-verify-flag-failed (Script evaluated without error but finished with a false stack element)
+    dust
+    SIGERROR
+    TRANSACTION_EXPIRATION_ERROR
+    CONTRACT_VALIDATE_ERROR
+    Contract validate error : Validate TransferContract error, balance is not sufficient.
+    double spend
+    invalid input
+    signature verification failed
+    1010: Invalid Transaction: Inability to pay some fees (e.g. account balance too low)
+    tecUNFUNDED_PAYMENT: Insufficient XRP balance to send.
+    Transaction simulation failed: SignatureFailure
+    too many requests`),
+)('“%s” says why a payment wasn’t taken', (words) => {
+  expect(isReason(words)).toBe(true)
+})
+
+test.each(
+  linesOf(`
+    already known
+    nonce too low: next nonce 8, tx nonce 7
+    Transaction nonce is too low. Try incrementing the nonce.
+    txn-already-in-mempool
+    Transaction outputs already in utxo set
+    DUP_TRANSACTION_ERROR
+    tefPAST_SEQ: This sequence number has already passed.
+    read timed out
+    Connection refused
+    NOT_ENOUGH_EFFECTIVE_CONNECTION
+    SERVER_BUSY
+    Internal error
+    database is down
+    error 500`),
+)('after “%s” the network may have it', (words) => {
+  expect(isReason(words)).toBe(false)
+})

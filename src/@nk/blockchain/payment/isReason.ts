@@ -1,0 +1,42 @@
+import { _t } from '@core/globals'
+
+/**
+ * What nodes say of a payment that they have, or a block. Other refusals say "already", too: of another payment that has taken
+ * its place. "Nonce too low" only says that the number is used.
+ */
+const HELD =
+  /already.?(known|imported|exists|in\b|been processed)|known transaction|dup.transaction|nonce.(is.)?too.low|past_seq/i
+
+const REASONS = [
+  // Any chain
+  /^(?=.*(funds?\b|balance|fee|gas|price|resource)).*(insufficient|not.(sufficient|enough)|too.?low|less than|below|exceeds)/is,
+  /signature|invalid.?transaction|(tx|transaction).expir/i,
+  /too many requests|^request return fail$|^connection URL incorrect!$/i, // turned away unread
+  // Bitcoin's family
+  /bad-tx|missing.?inputs|script-verify|mempool-(conflict|chain)|fee.not.met|\bdust\b|non-final|mempool full/i,
+  /underpriced|nonce.?(too.high|gap)|invalid (sender|chain.?id)|pool is full/i, // EVM
+  /(sig|tapos|contract.(validate|exe)|bandwid?th).?error|too_big/i, // TRON
+  /double.spend|invalid.input/i, // Monero
+  /\b(tec|tef|tel|tem)[A-Z]/, // XRP
+  /simulation failed/i, // Solana
+]
+
+/** The app's own. */
+const OWN = [
+  'sendTxPage.noMoreInfo',
+  'sendTxPage.noNetworkConfig',
+  'sendTxPage.sendFail_MempoolConflict',
+  'sendTxPage.sendFail_TooLate',
+  'XMRTokenPage.SanityCheckFailed',
+] as const
+
+export const isHeld = (words: string | null): boolean => HELD.test(words ?? '')
+
+/**
+ * Whether a refusal tells why the network hasn't got a payment. A server that is ill has other words: its node may have taken
+ * it all the same.
+ * @param words null where it never left
+ */
+export const isReason = (words: string | null): boolean =>
+  words === null ||
+  (!isHeld(words) && (REASONS.some((reason) => reason.test(words)) || OWN.some((key) => _t(key) === words)))
