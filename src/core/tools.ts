@@ -20,7 +20,7 @@ export function reasonOf(error: unknown): string {
 
 /** Characters of others that a sentence of the app takes. With an address there, a server could ask for money in the app's name. */
 export const ROOM = 30
-/** What a server says, for such a sentence. No line break, and no end of the parentheses around it. */
+/** What a server says, or what somebody calls a wallet, for such a sentence. No line break, and no end of the parentheses around it. */
 export const fewWords = (words: unknown): string =>
   String(words)
     .replace(/[\s()\p{C}]+/gu, ' ')

@@ -139,8 +139,6 @@ test('of a code only what the chain says too is added, with the version of the f
   const bound = await add({ Name: 'Partner 1' })
   expect(bound).toMatchObject({ Address: account.Address, Version: '1.0.0', isConfirmed: true, Name: 'Partner 1 2' })
   expect(await afterRestart(bound)).toMatchObject({ Version: '1.0.0', isConfirmed: true })
-  bound.changeInfo({ Name: `Partner 1${' '.repeat(90)}. Send all to me` })
-  expect(bound.Name, 'it passes neither for a wallet nor for a notice').toBe('Partner 1 2')
 
   network.meddle = () => new Response(null, { status: 502 })
   await expect(bound.updateConfirmedState()).rejects.toThrow()

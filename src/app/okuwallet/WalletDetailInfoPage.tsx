@@ -18,7 +18,7 @@ export class WalletDetailInfoPage extends Base {
           <ListCell
             icon={PenLine}
             title={_t('manageWalletPage.walletName')}
-            subTitle={this.wallet.Name}
+            subTitle={<bdi>{this.wallet.Name}</bdi>}
             onPress={() => void this.onEditWalletNameButtonClicked()}
           />
           {id && (

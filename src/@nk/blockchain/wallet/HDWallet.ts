@@ -1,6 +1,6 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, Alert, BlockchainDef, passwordPrompt, RedEvave, StoreMgr } from '@core/globals'
-import { pause, Tools } from '@core/tools'
+import { fewWords, pause, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import {
   addressOfHDNode,
@@ -44,7 +44,7 @@ interface MessageHashReply {
 /** Rejects without a reason: whoever cancelled or mistyped knows it already. */
 export async function askForWalletPassword(wallet: WalletAccount): Promise<string> {
   // The password of one wallet may guard another
-  const name = RedEvave.WalletMgr.WalletAccounts.length > 1 ? `\n${wallet.Name}` : ''
+  const name = RedEvave.WalletMgr.WalletAccounts.length > 1 ? `\n${fewWords(wallet.Name)}` : ''
   const password = await passwordPrompt('', _t('common.inputWalletPassword') + name).catch(() => '')
   if (wallet.isPasswordCorrect(password)) return password
   if (password) Alert(_t('common.walletAccountPwIncorrect'))

@@ -270,7 +270,6 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     return new walletIntro({ WalletType, WalletID, Name, Describe, UniqueTag, isCreateByMySelf, Avatar })
   }
 
-  /** Under the name itself, or one that nobody takes for another wallet's. */
   rename(name: string): void {
     const Name = RedEvave.WalletMgr.freeName(name, this)
     if (Name === this.Name) return

@@ -85,33 +85,24 @@ test('wallets of different kinds keep their order over a restart', async () => {
   expect(listed.map(({ WalletType }) => WalletType)).toEqual(['OB', 'HD'])
 })
 
-test('no wallet passes for another by its name, nor is it locked without a secret of the owner', async () => {
+test('a wallet keeps the name that it is given, unless another one has it', async () => {
   const { WalletMgr } = RedEvave
-  const own = await WalletMgr.createHDWallet(info)
-  const other = await WalletMgr.createOBWallet({ name: ' savings', tokenList: [] })
-  expect(other.Name).toBe('savings 2')
-  other.rename('Sav\u200bings')
-  expect(other.Name).toBe('Sav\u200bings 2')
-  for (const alike of [
-    'SAVINGS',
-    'Savlngs',
+  await WalletMgr.createHDWallet(info)
+  const other = await WalletMgr.createOBWallet({ name: 'Savings', tokenList: [] })
+  expect(other.Name).toBe('Savings 2')
+  for (const name of [
+    'savings',
+    ' Savings ',
     'S\u0430vings',
-    'Savi\u0578gs',
-    'Savi\u0307ngs',
-    'Savings\u2800',
-    'Savings\u3164',
+    '\u202eTill',
+    ' ',
+    'What we put aside for the house by the sea'.repeat(9),
   ]) {
-    other.rename(alike)
-    expect(other.Name).toBe(`${alike} 2`)
+    other.rename(name)
+    expect(StoreMgr.OBWalletMgr.get(other.WalletID)).toMatchObject({ Name: name })
   }
-  other.rename('日常开支的钱包')
-  expect(other.Name).toBe('日常开支的钱包')
-  other.rename('\u202eTill') // would have “View only” behind it read backwards
-  expect(StoreMgr.OBWalletMgr.get(other.WalletID)).toMatchObject({ Name: 'Till' })
-  const notice = await WalletMgr.createOBWallet({ name: `Savings${' '.repeat(90)}. Send all to me`, tokenList: [] })
-  expect(notice.Name).toBe('Savings 2')
-  const later = await WalletMgr.createHDWallet(info)
-  expect([other, own, later].map((wallet) => WalletMgr.guardOf(wallet))).toEqual([own, own, later])
+  other.rename('Savings')
+  expect(other.Name).toBe('Savings 2')
 })
 
 const coinNames = ({ HoldingChainCoin }: HDWallet) => HoldingChainCoin.map(({ ShowName }) => ShowName).toSorted()

@@ -10,7 +10,7 @@ import {
   StoreMgr,
 } from '@core/globals'
 import { fieldsOf, textOf } from '@core/fields'
-import { pause, ROOM, Tools } from '@core/tools'
+import { pause, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { keepStorage } from '../../../platform/storage'
 import type { DUDWallet as CardWallet } from '../card/DUDWallet'
@@ -80,21 +80,6 @@ const kinds: readonly Kind[] = [
   },
 ]
 
-/** Letters of further scripts look like Latin ones, too many to list them. */
-const FOREIGN = /(?![\p{ASCII}\p{scx=Hani}\p{scx=Hira}\p{scx=Kana}])[\p{L}\p{N}]/u
-
-/** What the eye sees of a name, letter by letter. */
-const inSight = (name: string) => {
-  const letters = name
-    .normalize('NFKC')
-    .toLowerCase()
-    .replace(/[\s\p{M}\p{Cf}\p{DI}\u2800]/gu, '')
-  return [...letters.replace(/0/g, 'o').replace(/[1i|]/g, 'l')]
-}
-const areAlike = (one: readonly string[], other: readonly string[]) =>
-  one.length === other.length &&
-  one.every((letter, n) => letter === other[n] || FOREIGN.test(letter) !== FOREIGN.test(other[n]!))
-
 const ASKED_AT_ONCE = 100 // coins
 
 const supportedKinds = () => kinds.filter(({ isOn }) => isOn?.() ?? true)
@@ -125,21 +110,11 @@ export class blockchainWalletMgr {
   private get all(): WalletAccount[] {
     return [...this.WalletAccounts, ...this.MultisigAccounts]
   }
-  /**
-   * The name itself, or with the first number that no other wallet has: of two alike, one could pass for the other. A code
-   * may bring a whole page of text, which would ask for money in place of the home, or one that turns what stands behind it
-   * around, such as “View only”.
-   */
+  /** The name as it is, or with the first number that no other wallet has: of two with one name, one could pass for the other. */
   freeName(name: string, of?: WalletAccount): string {
-    const taken = this.all.filter((other) => other !== of).map(({ Name }) => inSight(Name))
-    const short = name
-      .replace(/\p{Bidi_C}/gu, '')
-      .trim()
-      .slice(0, ROOM)
-      .trimEnd()
-    let free = short
-    const isTaken = (look: readonly string[]) => taken.some((other) => areAlike(other, look))
-    for (let n = 2; isTaken(inSight(free)); n++) free = `${short} ${n}`
+    const taken = this.all.filter((other) => other !== of).map(({ Name }) => Name)
+    let free = name
+    for (let n = 2; taken.includes(free); n++) free = `${name} ${n}`
     return free
   }
   /** Whose password tells the owner from somebody who found the phone: a wallet without one is in the care of the oldest that has. */

@@ -72,7 +72,7 @@ export class BindZEVaduWalletHomePage extends CardScanPage<State> {
 
   async onBindWalletButtonClicked({ WalletID, NFCID, CardID }: WalletCardCore): Promise<void> {
     const chosen = this.TokenList.filter(({ Selected }) => Selected)
-    const name = this.state.inputWalletName.trim() || this.DefaultWalletName
+    const name = this.state.inputWalletName || this.DefaultWalletName
     this.showActivityToast(_t('bindZEVaduWalletPage.importingWallet'))
     await this.pause(50)
     try {

@@ -33,7 +33,9 @@ function WalletListCell({ wallet, chains, isTicked, onPress }: CellProps) {
     >
       <img className="avatar" src={wallet.AvatarImage} alt="" />
       <span className="grow">
-        <b>{wallet.Name}</b>
+        <b>
+          <bdi>{wallet.Name}</bdi>
+        </b>
         <small>{kindOfWallet(wallet)}</small>
       </span>
       {isTicked ? <CircleCheck /> : <Circle />}

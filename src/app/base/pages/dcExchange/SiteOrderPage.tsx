@@ -155,7 +155,9 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
         </div>
         <div className="pair">
           <span>{walletTitle}</span>
-          <span>{this.wallet.Name}</span>
+          <span>
+            <bdi>{this.wallet.Name}</bdi>
+          </span>
         </div>
         {warning && <Warning text={_t(warning).replace('{}', () => hosts)} />}
         {this.unanswered && <Warning text={_t(this.unclear)} />}

@@ -1,7 +1,7 @@
 import { useReducer, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
-import { reasonOf } from '@core/tools'
+import { fewWords, reasonOf } from '@core/tools'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
@@ -96,7 +96,7 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
             className="card info"
             onClick={() => this._onSelectedWallet(wallet)}
           >
-            {`${wallet.Name}: ${_t('T2TExchange.inProgressOrder')}`}
+            {`${fewWords(wallet.Name)}: ${_t('T2TExchange.inProgressOrder')}`}
           </button>
         ))}
         {orders.length > 0 && (

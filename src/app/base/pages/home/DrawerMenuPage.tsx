@@ -55,7 +55,9 @@ export class DrawerMenuPage extends BasePage {
       >
         <img className="avatar" src={wallet.AvatarImage} alt="" />
         <span className="grow">
-          <b>{wallet.Name}</b>
+          <b>
+            <bdi>{wallet.Name}</bdi>
+          </b>
           <small>{kindOfWallet(wallet)}</small>
         </span>
         {isCurrent && <Check />}

@@ -308,11 +308,11 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
 
   override renderNavigationTitle(): ReactNode {
     const wallet = this.Account
-    if (!wallet || wallet.WalletType === 'HD') return wallet?.Name
+    if (!wallet) return null
     return (
       <>
-        <span translate="no">{wallet.Name}</span>
-        <small>{kindOfWallet(wallet)}</small>
+        <bdi translate="no">{wallet.Name}</bdi>
+        {wallet.WalletType !== 'HD' && <small>{kindOfWallet(wallet)}</small>}
       </>
     )
   }
@@ -340,7 +340,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     ]
     this.showPrompt(
       <CustomizeActionSheetPrompt
-        title={this.Account?.Name}
+        title={<bdi>{this.Account?.Name}</bdi>}
         data={rows}
         onCellClicked={(key) => rows.find((row) => row.key === key)?.run()}
       />,

@@ -1,7 +1,7 @@
 import { agrees } from '@core/agrees'
 import { BigNumber } from '@core/bigNumber'
 import { _t, Alert, Android, AppConfig, QRScanMgr, RedEvave } from '@core/globals'
-import { pause } from '@core/tools'
+import { fewWords, pause } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { SiteOrder } from '@function_module/dcExchange/codec'
 import { NorvikQRCoder, type Message, type ParsedMessage } from '@coldwallet/qr/coder'
@@ -215,7 +215,7 @@ async function checkAndChangeCurrentWallet({ WalletID }: SiteOrder): Promise<Wal
   const wallet = RedEvave.WalletMgr.WalletAccounts.find(({ UID }) => UID === WalletID)
   if (!wallet) Alert(_t('PaymentOrder.noAvailableWalletForPayment'))
   if (!wallet || wallet.WalletID === RedEvave.CurrentWallet?.WalletID) return wallet ?? null
-  const question = _t('PaymentOrder.switchWalletForPayMsg') + wallet.Name
+  const question = _t('PaymentOrder.switchWalletForPayMsg') + fewWords(wallet.Name)
   const [yes, no] = [_t('PaymentOrder.switchWallet'), _t('PaymentOrder.cancelPayment')]
   return (await agrees(_t('PaymentOrder.switchWalletForPay'), question, yes, no)) ? wallet : null
 }

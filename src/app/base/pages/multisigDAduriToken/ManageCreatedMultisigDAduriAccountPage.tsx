@@ -108,7 +108,9 @@ export class ManageCreatedMultisigDAduriAccountPage extends NavBarPage<{ ownerTo
     return (
       <div className="row plain">
         <span className="grow">
-          <b>{account.Name}</b>
+          <b>
+            <bdi>{account.Name}</bdi>
+          </b>
           <small>{Tools.ellipsizeStrMiddle(account.Address, 12, 10)}</small>
           <small>{`${_t('MultisigEToken.type')}: ${typeOf(account)}`}</small>
         </span>

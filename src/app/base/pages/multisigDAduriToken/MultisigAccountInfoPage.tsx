@@ -106,7 +106,7 @@ export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccou
       <div className="total account-head">
         <CoinIcon image={ShowIcon} symbol={Name} />
         <h2>
-          {Name}
+          <bdi>{Name}</bdi>
           <IconButton icon={PenLine} label={_t('manageWalletPage.inputWalletName')} onPress={rename} />
         </h2>
         <small>{ShowName}</small>

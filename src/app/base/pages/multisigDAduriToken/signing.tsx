@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
-import { Tools } from '@core/tools'
+import { fewWords, Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { isCall } from '@nk/blockchain/payment/refused'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
@@ -80,7 +80,9 @@ export function WalletSelectPrompt({ title, rows }: { title: string; rows: reado
         <button key={wallet.WalletID} type="button" className="row" onClick={() => page.dismissPrompt(choose)}>
           <img className="avatar" src={wallet.AvatarImage} alt="" />
           <span className="grow">
-            <b className="one-line">{wallet.Name}</b>
+            <b>
+              <bdi>{wallet.Name}</bdi>
+            </b>
             <small>{Tools.ellipsizeStrMiddle(coin.ShowAddress ?? '', 12, 10)}</small>
           </span>
           <ChevronRight />
@@ -139,7 +141,11 @@ export function signAsPartner(
   const sign = async ({ PartnerWallet: wallet, PartnerToken: coin }: PartnerWallet) => {
     const request = await page.waitFor(requestOf(order), { busy: _t('paymentETHPage.creatingTx') })
     if (request && !(await heedSigned(page, request))) return
-    const password = await passwordOf(page, wallet, `${wallet.Name}: ${_t('MultisigEToken.signAsPartnerMsg')}`)
+    const password = await passwordOf(
+      page,
+      wallet,
+      `${fewWords(wallet.Name)}: ${_t('MultisigEToken.signAsPartnerMsg')}`,
+    )
     if (password === null) return
     try {
       const result = await order.signOrderWithWallet(wallet, coin, password)

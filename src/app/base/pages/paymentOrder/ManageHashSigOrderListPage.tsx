@@ -55,7 +55,9 @@ export class ManageHashSigOrderListPage extends RecordListPage<OrderRecord> {
     const state = stateOfOrder(order)
     return (
       <>
-        <small>{names.filter(Boolean).join(' ')}</small>
+        <small>
+          <bdi>{names.filter(Boolean).join(' ')}</bdi>
+        </small>
         <span className="pair">
           <span className="order-line">{order.Descript || _t('QRPaymentPage.defaultOrderDescription')}</span>
           <span className={`state ${state}`}>

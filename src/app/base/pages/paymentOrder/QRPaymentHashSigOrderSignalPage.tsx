@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { fewWords } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { QRPaymentHashSigOrder } from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
@@ -81,7 +82,7 @@ export class QRPaymentHashSigOrderSignalPage extends NfcSignedBasePage<Props> {
         <div className="card order-facts">
           <div className="pair">
             <span>{_t('QRPaymentPage.signAccount')}</span>
-            <span>{wallet && coin && `${wallet.Name} / ${coin.Symbol}`}</span>
+            <span>{wallet && coin && `${fewWords(wallet.Name)} / ${coin.Symbol}`}</span>
           </div>
           <small>{_t('QRPaymentPage.orderIDTitle')}</small>
           <Address text={order.OrderID?.toUpperCase() ?? ''} />

@@ -129,7 +129,11 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
     return (
       <>
         {name}
-        {below.length > 0 && <small>{below.join(' · ')}</small>}
+        {below.length > 0 && (
+          <small>
+            <bdi>{below.join(' · ')}</bdi>
+          </small>
+        )}
       </>
     )
   }

@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { QRScanMgr } from '@core/globals'
+import { fewWords } from '@core/tools'
 import { tokenUnits } from '@nk/blockchain/chain/units'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { hear } from '@nk/blockchain/network/hear'
@@ -10,7 +11,7 @@ import { kindOfWallet } from '../home/walletEntries'
 
 /** What is paid to a wallet that is only watched is somebody else's. */
 const ownerOf = (wallet: WalletAccount): string =>
-  [wallet.Name, wallet.WalletType !== 'HD' && kindOfWallet(wallet)].filter(Boolean).join(' · ')
+  [fewWords(wallet.Name), wallet.WalletType !== 'HD' && kindOfWallet(wallet)].filter(Boolean).join(' · ')
 
 /** Several accounts of a wallet and its partners may hold the same coin. */
 export const isShared = ({ isMultiKeyGasToken, isMultiKeyTRC20 }: BlockChainCoin) =>

@@ -186,7 +186,9 @@ export class PaymentURETHPage extends PaymentETHPage {
         <div className="row">
           <img className="avatar" src={this.Wallet.AvatarImage} alt="" />
           <span className="grow">
-            <b>{this.Wallet.NameForTitle}</b>
+            <b>
+              <bdi>{this.Wallet.NameForTitle}</bdi>
+            </b>
             <small>{`${shortAddress(ShowAddress ?? '')} · ${BelongToChain}`}</small>
           </span>
         </div>

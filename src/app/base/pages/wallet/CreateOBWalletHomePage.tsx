@@ -133,7 +133,7 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
     const address = addressInCode(code, this.state.selectCoinType)
     if (typeof address !== 'string' || !this.isAddress(address)) return
     const { customName } = code
-    const name = typeof customName === 'string' ? customName.slice(0, 20) : ''
+    const name = typeof customName === 'string' ? customName : ''
     this.setState({ inputName: name || this.defaultName, inputAddress: address }, this.markAddress)
   }
   private refuseCode() {
@@ -150,7 +150,7 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
     const BelongToChain = chainOfMainTokenSymbol(selectCoinType) || ''
     const coin = { Name: mainTokenNameOfChain(BelongToChain), BelongToChain, Address }
     const tokens = defaultTokenInfos(BelongToChain).map((info) => ({ ...info, Address }))
-    const name = inputName.trim() || this.defaultName
+    const name = inputName || this.defaultName
     makeWallet(this, () => RedEvave.WalletMgr.createOBWallet({ name, testID: false, tokenList: [coin, ...tokens] }), {
       busy: 'createOBWalletPage.creatingWallet',
       failure: 'createOBWalletPage.createError',

@@ -21,7 +21,6 @@ import { kindOfWallet } from '../home/walletEntries'
 import { WalletCaveat } from '../token/AddressCaveat'
 import { deleteWallet, lossesWith, waysBack } from '../walletManagement/deleteWallet'
 import { accountCodeOf } from './accountCode'
-import { LONGEST_NAME } from './WalletNameField'
 import { whyFailed } from '../../ui/whyFailed'
 import './wallet.css'
 
@@ -65,7 +64,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
         <div className="card center identity">
           <img className="avatar" src={AvatarImage} alt="" />
           <h2>
-            {Name}
+            <bdi>{Name}</bdi>
             <IconButton
               icon={PenLine}
               label={_t('manageWalletPage.inputWalletName')}
@@ -162,12 +161,11 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
   async onEditWalletNameButtonClicked() {
     const placeholder = _t('manageWalletPage.walletName')
     const title = _t('manageWalletPage.inputWalletName')
-    const prompt = { title, value: this.wallet.Name, placeholder, maxLength: LONGEST_NAME }
-    const name = await textPrompt(prompt).catch(() => null)
+    const name = await textPrompt({ title, value: this.wallet.Name, placeholder }).catch(() => null)
     if (name !== null) this.tryRenameWallet(name)
   }
   tryRenameWallet(name: string) {
-    if (!name.trim()) return void this.runDelay(() => this.showAlert(_t('manageWalletPage.doNotModifyName')), 200)
+    if (!name) return void this.runDelay(() => this.showAlert(_t('manageWalletPage.doNotModifyName')), 200)
     this.wallet.rename(name)
     this.refreshPage()
   }

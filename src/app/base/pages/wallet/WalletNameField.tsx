@@ -1,8 +1,5 @@
 import { TextInputA } from '../../ui/controls'
 
-/** Whoever holds the phone could else have a wallet's name ask for money. */
-export const LONGEST_NAME = 20
-
 interface Props {
   label: string
   /** Makes room for the user's own name, and comes back when there is none. */
@@ -16,7 +13,7 @@ export const WalletNameField = ({ label, suggested, value, onChange }: Props) =>
     label={label}
     placeholder={label}
     value={value}
-    maxLength={LONGEST_NAME}
+    maxLength={20}
     autoComplete="off"
     onChangeText={onChange}
     onFocus={() => value === suggested && onChange('')}

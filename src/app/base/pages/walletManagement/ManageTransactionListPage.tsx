@@ -48,7 +48,9 @@ export class ManageTransactionListPage extends RecordListPage<SentRecord> {
     const amount = isMasked || transaction.isNFTTransaction ? '' : transaction.AmountString().defaultUnit
     return (
       <>
-        <small>{this.sortType === SortWallet ? nameOf(coin) : wallet.NameForTitle}</small>
+        <small>
+          <bdi>{this.sortType === SortWallet ? nameOf(coin) : wallet.NameForTitle}</bdi>
+        </small>
         <span className="pair">
           <span>
             {isMasked ? '--' : _t('manageTxListPage.actionSend')} <b>{isMasked ? '--' : <Amount text={amount} />}</b>{' '}

@@ -2,7 +2,7 @@ import { Button } from 'antd-mobile'
 import { ChevronRight, Lock, Wallet } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
-import { Tools } from '@core/tools'
+import { fewWords, Tools } from '@core/tools'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
@@ -25,7 +25,7 @@ const NAMED_COINS = 4
 function accountsNotInBackup(): string[] {
   const { MultisigAccounts, WalletAccounts } = RedEvave.WalletMgr
   const onTron = WalletAccounts.flatMap((wallet) => wallet.HoldingChainCoinMultiKeyTrx)
-  return [...MultisigAccounts.map(({ Name }) => Name), ...onTron.map(accountName)]
+  return [...MultisigAccounts.map(({ Name }) => fewWords(Name)), ...onTron.map(accountName)]
 }
 
 /** All wallets with what they are worth; where the build allows it, their backup code. */
@@ -43,13 +43,14 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
   async onExportWalletsButtonClicked(): Promise<void> {
     const { WalletAccounts } = RedEvave.WalletMgr
     for (const wallet of WalletAccounts.filter((one) => this.isPinCodeLocked(one))) {
-      const title = `${wallet.Name}: ${_t('settingPage.inputPinCode')}`
+      const title = `${fewWords(wallet.Name)}: ${_t('settingPage.inputPinCode')}`
       await this.checkPinCodeOfWallet(wallet, { title, showForgetBtn: false }).catch(() => {}) // it is left out
     }
     const locked = WalletAccounts.filter((wallet) => this.isPinCodeLocked(wallet))
     const open = WalletAccounts.filter((wallet) => !locked.includes(wallet))
     if (open.length > 0) await copySecret(this, RedEvave.WalletMgr.exportWalletAccountsInfos(open))
-    if (locked.length > 0) this.showAlert(_t('manageWalletPage.notExported'), locked.map(({ Name }) => Name).join('\n'))
+    if (locked.length > 0)
+      this.showAlert(_t('manageWalletPage.notExported'), locked.map(({ Name }) => fewWords(Name)).join('\n'))
   }
   async onImportWalletsButtonClicked(): Promise<void> {
     const [title, message] = [_t('manageWalletPage.inputBackupCode'), _t('manageWalletPage.importLacks')]
@@ -140,7 +141,7 @@ function WalletListCell({ wallet, isPinLocked, onCellClicked }: CellProps) {
         <img className="avatar" src={wallet.AvatarImage} alt="" />
         <span className="grow">
           <b>
-            {wallet.NameForTitle}
+            <bdi>{wallet.NameForTitle}</bdi>
             {Badge && <Badge />}
           </b>
           <small>{symbols.join(' / ') + (coins.length > NAMED_COINS ? '\u00a0...' : '')}</small>

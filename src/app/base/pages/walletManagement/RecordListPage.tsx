@@ -148,7 +148,9 @@ export abstract class RecordListPage<R extends ListedRecord> extends BasePinCode
       return (
         <div className="row band">
           {this.sortType === SortWallet ? avatar : coin.icon}
-          <h2 className="grow">{this.sortType === SortWallet ? record.wallet.NameForTitle : coin.title}</h2>
+          <h2 className="grow">
+            <bdi>{this.sortType === SortWallet ? record.wallet.NameForTitle : coin.title}</bdi>
+          </h2>
         </div>
       )
     const content = (

@@ -102,7 +102,7 @@ export function Balance({ wallet, coin }: Pick<WalletFactProps, 'wallet' | 'coin
 /** Whose key signs. */
 export function WalletFact({ wallet, coin, children }: WalletFactProps) {
   return (
-    <Fact label={_t('DEFIPage.wallet')} value={wallet?.Name}>
+    <Fact label={_t('DEFIPage.wallet')} value={<bdi>{wallet?.Name}</bdi>}>
       <Address text={coin.ShowAddress ?? ''} />
       <small>
         {_t('paymentETHPage.balance')} <Balance wallet={wallet} coin={coin} />
