@@ -124,6 +124,12 @@ export const stableToken = {
       '該地址已經是管理員。',
       'このアドレスはすでに管理者です。',
     ],
+    sharedAdmin: [
+      'A multisig account cannot act as an admin of this token.',
+      '多签账户无法担任此代币的管理员。',
+      '多簽帳戶無法擔任此代幣的管理員。',
+      'マルチシグアカウントは、このトークンの管理者になれません。',
+    ],
     toAddress: ['Receiver', '接收地址', '接收地址', '受取アドレス'],
     printAmount: ['Amount to print', '增发数量', '增發數量', '発行する数量'],
     burnAmount: ['Amount to burn', '销毁数量', '銷毀數量', '焼却する数量'],
@@ -134,10 +140,10 @@ export const stableToken = {
     sweepAim: ['Account to sweep', '被归集的账户', '被歸集的帳戶', '回収するアカウント'],
     recoveryAddress: ['Its tokens go to', '代币转入地址', '代幣轉入地址', 'トークンの移動先'],
     sweepPartsTip: [
-      'The holder’s consent, from “Allow a sweep” in their wallet:',
-      '持有者的授权，来自其钱包中的“授权归集”：',
-      '持有者的授權，來自其錢包中的「授權歸集」：',
-      '保有者の同意（保有者のウォレットの「回収を許可」で作成）：',
+      'The holder’s consent, from “Allow a sweep” in their wallet. Paste it whole into any field:',
+      '持有者的授权，来自其钱包中的“授权归集”。请整段粘贴到任意一栏：',
+      '持有者的授權，來自其錢包中的「授權歸集」。請整段貼到任意一欄：',
+      '保有者の同意（保有者のウォレットの「回収を許可」で作成）。どの欄にも全体を貼り付けられます：',
     ],
     hexDigits: [
       'Enter {} hexadecimal digits',

@@ -25,6 +25,7 @@ export abstract class BaseAdminHomePage<
 
   override componentDidMount(): void {
     super.componentDidMount()
+    void this.lookAtActions()
     this.followActions()
   }
   /** Nothing tells when a transaction is settled. Only actions that wait for one ask the network. */

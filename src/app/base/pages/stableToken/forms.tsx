@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { withoutBlanks } from '@core/plainAddress'
 import { type NSTAdminAction, NSTAdminActionTools, sweepSignature } from '@nk/blockchain/chain/evm/adminAction'
 import { TextInputA } from '../../ui/controls'
+import { isShared } from '../multisigDAduriToken/parts'
 import { viewOf } from './actions'
 import { BaseActionSignPage } from './BaseActionSignPage'
 import { Fields, text } from './parts'
@@ -29,6 +30,10 @@ export class ChangeAdminPage extends ActionForm {
   }
   protected actionToSign(): NSTAdminAction | null {
     const { token, actionType } = this.props
+    if (isShared(this.state.inputAddress)) {
+      this.showAlert(text('sharedAdmin'))
+      return null
+    }
     const admin = this.newAdmin()
     if (!admin) return null
     if (actionType === 'ProxyAdmin_ChangeAdmin') return token.proxyAdminChangeAdmin(admin)
@@ -87,6 +92,8 @@ export class BurnTokenPage extends ActionForm {
 const partDigits = { r: 64, s: 64, v: 2 }
 type Part = keyof typeof partDigits
 const parts = Object.keys(partDigits) as Part[]
+/** Of the text that the holder has copied whole. */
+const partIn = (consent: string, part: Part) => new RegExp(`^${part}: *(\\w+)`, 'm').exec(consent)?.[1]
 
 export class SweepAccountPage extends ActionForm {
   protected override readonly txType = 'ActionTxType_Confirm'
@@ -95,6 +102,10 @@ export class SweepAccountPage extends ActionForm {
   private type(fields: Partial<SweepAccountPage['typed']>): void {
     this.typed = { ...this.typed, ...fields }
     this.refreshPage()
+  }
+  private typePart(part: Part, typed: string): void {
+    const [r, s, v] = parts.map((each) => partIn(typed, each))
+    this.type(r && s && v ? { r, s, v } : { [part]: withoutBlanks(typed) })
   }
   protected override get receivers(): string[] {
     return [...super.receivers, this.typed.recovery]
@@ -116,7 +127,7 @@ export class SweepAccountPage extends ActionForm {
             multiline
             placeholder="0x"
             value={this.typed[part]}
-            onChangeText={(typed) => this.type({ [part]: withoutBlanks(typed) })}
+            onChangeText={(typed) => this.typePart(part, typed)}
             wrong={!!this.typed[part] && !this.isPart(part) && text('hexDigits').replace('{}', `${partDigits[part]}`)}
           />
         ))}

@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest'
+import { Alert, install, RedEvave } from '@core/globals'
+import type { NorvikStableToken } from '@nk/blockchain/chain/evm/stableToken'
+import { NorvikDAduriMultisigAccount } from '@nk/blockchain/multisig/account'
+import { openWorld } from '@test/world'
+import { ChangeAdminPage } from './forms'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+
+test('no role goes to an account with partners, which could not use it', async () => {
+  await openWorld()
+  install({ Alert: vi.fn() })
+  const [shared, own] = ['5a', '5b'].map((byte) => `0x${byte.repeat(20)}`) as [string, string]
+  RedEvave.WalletMgr.MultisigAccountMgr.MultisigAccounts = [
+    new NorvikDAduriMultisigAccount({ BelongToChain: 'Ethereum', Address: shared }),
+  ]
+  const proxyAdminChangeAdmin = vi.fn((admin: string) => admin)
+  const token = { toMachineAddress: (address: string) => address, proxyAdminChangeAdmin } as object as NorvikStableToken
+  const page = new ChangeAdminPage({ token, actionType: 'ProxyAdmin_ChangeAdmin' })
+  for (const inputAddress of [shared, own]) {
+    Object.assign(page.state, { inputAddress })
+    page['actionToSign']()
+  }
+  expect(vi.mocked(Alert).mock.calls.map(([title]) => title)).toEqual([expect.stringContaining('multisig account')])
+  expect(proxyAdminChangeAdmin.mock.calls).toEqual([[own]])
+})
