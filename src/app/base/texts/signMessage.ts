@@ -88,6 +88,12 @@ export const signMessage = {
       '該簽名屬於其他訊息或公鑰。',
       'この署名は、別のメッセージまたは公開鍵のものです。',
     ],
+    notYourSignature: [
+      'This isn’t your signature of this message. If somebody else signed it, switch on “Signed by another key”.',
+      '这不是您对此消息的签名。如由他人签署，请打开“由其他公钥签名”。',
+      '這不是您對此訊息的簽名。如由他人簽署，請開啟「由其他公鑰簽署」。',
+      'このメッセージへのご自身の署名ではありません。ほかの人の署名なら、「ほかの鍵による署名」をオンにしてください。',
+    ],
     signMessageSuccess: ['The signature is valid', '签名有效', '簽名有效', '署名は有効です'],
     signMessageSuccessMsg: ['Signed by', '签名者', '簽署者', '署名者'],
   },

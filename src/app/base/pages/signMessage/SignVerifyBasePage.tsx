@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import type { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { TextKey } from '../../texts'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { QRCode } from '../../ui/qr'
 import { Sheet } from '../../ui/sheets'
@@ -45,15 +46,22 @@ export class SignVerifyBasePage<P, S> extends NfcSignedBasePage<P & SignVerifyPr
       },
     })
   }
-  /** Null when the work fails: the user has read why. */
-  protected async attempt<T>(busy: string, failure: 'signMessageFail' | 'verifyMessageFail', work: () => Promise<T>) {
+  /**
+   * Null when the work fails: the user has read why.
+   * @param unknown the text for reasons that the app has no sentence for
+   */
+  protected async attempt<T>(
+    busy: string,
+    failure: 'signMessageFail' | 'verifyMessageFail',
+    work: () => Promise<T>,
+    unknown?: TextKey,
+  ) {
     try {
       // Deriving the key stops the screen: the toast must be drawn before
       return await this.waitFor(this.pause(200).then(work), { busy })
     } catch (error) {
-      // Nothing is asked of the network: what a library refuses doesn't fit
-      const why = whyFailed(error, failure === 'verifyMessageFail' ? 'MessageSignPage.wrongSignature' : undefined)
-      this.showAlert(_t(`MessageSignPage.${failure}`), `${_t(`MessageSignPage.${failure}Msg`)}: ${why}`)
+      const message = `${_t(`MessageSignPage.${failure}Msg`)}: ${whyFailed(error, unknown)}`
+      this.showAlert(_t(`MessageSignPage.${failure}`), message)
       return null
     }
   }

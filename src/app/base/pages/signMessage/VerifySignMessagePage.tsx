@@ -49,7 +49,10 @@ export class VerifySignMessagePage extends SignVerifyBasePage<{ verifyInfo?: Par
     )
   }
   private async verify(check: () => Promise<Verified>): Promise<void> {
-    const verifyResult = await this.attempt(_t('MessageSignPage.verifySign'), 'verifyMessageFail', check)
+    // Nothing is asked of the network: what a library refuses doesn't fit
+    const wrong =
+      `MessageSignPage.${this.state.verifyOtherPubKeySwitchOn ? 'wrongSignature' : 'notYourSignature'}` as const
+    const verifyResult = await this.attempt(_t('MessageSignPage.verifySign'), 'verifyMessageFail', check, wrong)
     this.setState({ verifyResult })
     if (!verifyResult) return
     const message = `${_t('MessageSignPage.signMessageSuccessMsg')}:\n${verifyResult.SignerAddress}`
