@@ -215,6 +215,7 @@ test('fixed rates: each page pays its own pair, from the token home to the payou
     const dear = page.getByRole('dialog').filter({ hasText: 'higher than the payment itself' })
     if (coin === 'KEP (ERC20)') await dear.getByRole('button', { name: 'Send' }).click() // worth some cents
     await answer(page, 'Wallet password', PASSWORD)
+    await page.locator('.cost .pair', { hasText: 'You get' }).waitFor()
     await button(page, 'Send now').click()
     await page
       .locator('.tx', { hasText: /−10.*Exchange payment/ })

@@ -80,7 +80,12 @@ export class SendOrderTxPage extends SendTransactionPage<{ onRefused?(): void }>
           keyType={order.ProvideToken && keyTypeName(order.ProvideToken)}
           address={order.ProvideToAddress}
         />
-        <CostCard transaction={transaction} coin={transaction.Coin} amount={order.paymentValueString().defaultUnit} />
+        <CostCard
+          transaction={transaction}
+          coin={transaction.Coin}
+          amount={order.paymentValueString().defaultUnit}
+          withPayout={false}
+        />
       </>
     )
   }

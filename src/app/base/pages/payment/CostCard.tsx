@@ -27,12 +27,14 @@ interface Props {
   coin: BlockChainCoin | null
   /** In whole coins. With it, a coin that pays its own fee shows the total. */
   amount?: string
+  /** What an exchange pays for it, where that stands nowhere else. */
+  withPayout?: boolean
 }
 
-/** What a signed payment costs. */
-export function CostCard({ transaction, coin, amount }: Props) {
+/** What a signed payment costs, and what an exchange gives for it. */
+export function CostCard({ transaction, coin, amount, withPayout = true }: Props) {
   const fee = useFee(transaction)
-  const { feeSymbol } = transaction
+  const { feeSymbol, T2TExchangeOrder: order } = transaction
   const paysItself = !!coin && (coin.GasToken === coin || coin.isMultiKeyGasToken)
   const signed = coin?.GasToken?.isNorvikDAduriToken ? 'sendTxPage.maxFee' : 'sendTxPage.fee'
   return (
@@ -56,6 +58,14 @@ export function CostCard({ transaction, coin, amount }: Props) {
           <span>{_t('sendTxPage.total')}</span>
           <b>
             <Amount text={BigNumber.sum(amount, fee).toFixed()} unit={feeSymbol} />
+          </b>
+        </div>
+      )}
+      {order && withPayout && (
+        <div className="pair">
+          <span>{_t('T2TExchange.receive')}</span>
+          <b>
+            <Amount text={order.provideValueString().defaultUnit} unit={order.provideToTokenSymbol()} />
           </b>
         </div>
       )}
