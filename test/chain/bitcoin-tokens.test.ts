@@ -25,6 +25,8 @@ it('sends USDT on Omni from the outputs of the BTC coin', async () => {
   expect(usdt.Balance.defaultUnit).toBe('50')
 
   const transfer = await usdt.createNewTransaction([{ address: friend, value: '2000000000' }], 1)
+  const asked = { Token: usdt, ToAddress: friend, Amount: '2000000000' }
+  expect(String(feeAtRate(asked, '1'))).toBe(transfer.MaxFeeString?.minimumUnit)
   await send(await transfer.constructTransaction(keyOf(usdt)))
   await server.mine()
   await usdt.getBalance()

@@ -235,7 +235,12 @@ export const settings = {
     ],
     addRpcAnyWay: ['Add it', '仍然添加', '仍然新增', '追加する'],
     cancelAddRpc: ['Cancel', '取消', '取消', 'キャンセル'],
-    addRpcSuccess: ['The node is added', '节点已添加', '節點已新增', 'ノードを追加しました'],
+    addRpcSuccess: [
+      'The node is added. Tap it to use it.',
+      '节点已添加，点按即可使用',
+      '節點已新增，點按即可使用',
+      'ノードを追加しました。タップすると使えます。',
+    ],
     hadAddThisRpc: ['Already in the list', '已在列表中', '已在清單中', 'すでに追加されています'],
     hadAddThisRpcMsg: [
       'This node was added for this network before.',

@@ -9,8 +9,8 @@ import { LayerToken } from './LayerToken'
 import type { TransactionOmni } from './TransactionOmni'
 
 /** What goes to the receiver beside the tokens: the smallest output that nodes pass on. */
-const REFERENCE = 546
-const PAYLOAD_BYTES = 31
+export const REFERENCE = 546
+export const PAYLOAD_BYTES = 31
 const TETHER = 31
 
 const digits = (value: bigint | number, width: number) => value.toString(16).padStart(width, '0')

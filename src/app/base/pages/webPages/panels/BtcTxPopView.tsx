@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import type { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import type { BTC20Token } from '@nk/blockchain/chain/bitcoin/coin/BTC20Token'
-import type { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
+import { type OmniToken, PAYLOAD_BYTES, REFERENCE } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import { feeOfTransfer } from '@nk/blockchain/chain/bitcoin/inscribedTransfer'
 import { selectCoins, type Target } from '@nk/blockchain/chain/utxo/selectCoins'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -13,9 +13,6 @@ import { RangeFact, TxPanel, type TxPanelProps } from './TxPanel'
 import { useFeeRange } from './useFeeRange'
 
 export type BtcPayer = BitcoinBTC | OmniToken | BTC20Token
-
-/** What the receiver of a token gets beside it, in satoshi. */
-const DUST = 546
 
 /** A BRC-20 transfer takes three transactions. 0 when the wallet's outputs can't pay for them. */
 function inscribedFee(token: BTC20Token, target: Target, rate: string): bigint {
@@ -35,8 +32,9 @@ export function feeAtRate({ Token, ToAddress: address, Amount }: PaymentInfo<Btc
   const inputs = payer.UnspentCrystal.map(({ TransactionHash, OutIndex, Satoshis }) => {
     return { txId: TransactionHash ?? '', vout: OutIndex, value: Satoshis }
   })
-  const target = { address, value: payer === Token ? Amount : DUST }
-  return selectCoins(inputs, [target], rate, { dust: payer.chain.dust }).fee
+  const { dust } = payer.chain
+  if (payer === Token) return selectCoins(inputs, [{ address, value: Amount }], rate, { dust }).fee
+  return selectCoins(inputs, [{ address, value: REFERENCE }], rate, { dust, extraBytes: PAYLOAD_BYTES }).fee
 }
 
 /** Pays in BTC, or in an Omni or BRC-20 token. */

@@ -1,6 +1,7 @@
 import { _t } from '@core/globals'
 import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import { priceOf } from '@nk/blockchain/chain/tron/coin/fees'
+import { formatTRXValue, TronUtil } from '@nk/blockchain/chain/tron/util'
 import { usePage } from '../../../ui/BasePage'
 import { formatAmount } from '../../../ui/figures'
 import { TxPanel, type TxPanelProps } from './TxPanel'
@@ -12,6 +13,10 @@ export function TrxTxPopView(panel: TxPanelProps<TronPayer>) {
   const { Token, ToAddress, Amount } = panel.txInfo
   const page = usePage()
   const needs = Token.getTxFeeParams()
+  // The question before the signature names it
+  const most = Token.isGasToken
+    ? []
+    : [`${_t('sendTxPage.maxFee')}: ${formatAmount(formatTRXValue(String(TronUtil.FeeLimit)).defaultUnit, 'TRX')}`]
 
   async function build() {
     if ('whyNoFee' in Token) {
@@ -29,7 +34,7 @@ export function TrxTxPopView(panel: TxPanelProps<TronPayer>) {
       namesReceiver
       walletNote={`${_t('PaymentTRX.freeNetRemaining')}: ${needs.freeNetRemaining} / ${needs.freeNetLimit}`}
       fee={formatAmount(priceOf(needs), 'TRX')}
-      feeNote={_t('PaymentTRX.estimateFee')}
+      feeNote={[_t('PaymentTRX.estimateFee'), ...most].join(' · ')}
       build={build}
       notBuilt="Create transaction fail"
       notSigned={_t('paymentETHPage.createTxFail')}
