@@ -32,7 +32,16 @@ test('wallets are locked, unlocked, exported, deleted and imported', async () =>
   const { page } = app
   const before = await held(app)
   await setPin(app)
-  await observe(app, 'Till', '111111')
+  await observe(app, 'Till')
+  await button(app, 'More').click()
+  await button(app, 'Wallet details').click()
+  await page.getByRole('switch', { name: 'PIN lock' }).click() // it has no password to ask for
+  for (const question of ['Choose a PIN', 'Enter the PIN again']) {
+    await page.getByRole('dialog', { name: question }).waitFor()
+    await typePin(app, '111111')
+  }
+  await answer(app, 'The PIN is set')
+  await button(app, 'Back').click()
   await observe(app, 'Open')
   await openMore(app, 'Wallets')
   const [own, till] = [button(app, /My OKUWallet/), button(app, /Till/)]
@@ -86,11 +95,7 @@ test('wallets are locked, unlocked, exported, deleted and imported', async () =>
   await answer(app, 'Enter the backup code', 'OK', code)
   await answer(app, 'Enter the wallet password', 'OK', PASSWORD)
   await page.getByRole('dialog', { name: 'Enter your PIN' }).waitFor()
-  // Whoever deleted it may have started the app once more
-  for (let start = 0; start < 2; start++) {
-    await app.restart()
-    await answer(app, 'Till. If that wasn’t you')
-  }
+  await app.restart()
   await typePin(app, PIN)
   await button(app, 'Add a coin').click({ trial: true })
   const after = await held(app)

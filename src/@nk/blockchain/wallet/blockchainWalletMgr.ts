@@ -117,11 +117,6 @@ export class blockchainWalletMgr {
     for (let n = 2; taken.includes(free); n++) free = `${name} ${n}`
     return free
   }
-  /** Whose password tells the owner from somebody who found the phone: a wallet without one is in the care of the oldest that has. */
-  guardOf(wallet: WalletAccount): WalletAccount {
-    const hasSecret = wallet.WalletType === 'HD' || wallet.WalletType === 'DUD'
-    return hasSecret ? wallet : (this.AllHDWallets[0] ?? wallet)
-  }
   walletWithID(id: string | null | undefined): WalletAccount | null {
     return this.all.find(({ WalletID }) => WalletID === id) ?? null
   }

@@ -1,7 +1,7 @@
 import { Button } from 'antd-mobile'
 import { Eye, Fingerprint, KeyRound, Lock, Network, PenLine, QrCode, RectangleEllipsis } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
-import { _t, AppConfig, RedEvave, RNBiometricsManager } from '@core/globals'
+import { _t, AppConfig, RNBiometricsManager } from '@core/globals'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -253,8 +253,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     this.setState({ hasPinCode })
   }
   private async setPinCode(): Promise<boolean> {
-    // Else whoever finds the phone could lock the owner out
-    await this.pad.current?.verifyWalletAccountPassword(RedEvave.WalletMgr.guardOf(this.wallet))
+    await this.pad.current?.verifyWalletAccountPassword(this.wallet)
     const pin = await this.askForPin('settingPage.choosePinCode')
     if (!pin) return false
     await this.pause(100) // the last digit is seen
