@@ -98,7 +98,7 @@ test('an account is created, shared, bound by a partner, and follows its contrac
   ] as const) {
     await bob.button('Find my accounts').click()
     await answer(bob.app, 'Type the address of the account', 'OK', typed)
-    if (refusal) await answer(bob.app, refusal)
+    if (refusal) await page.getByText(refusal).waitFor()
   }
   await bob.button('Add the account').click()
   await page.getByRole('heading', { name: address.slice(0, 12) }).waitFor()

@@ -50,7 +50,6 @@ test('a coin, a token and an NFT leave a 2-of-3 account, each checked and signed
   }
   async function send() {
     await button('Send').click()
-    await alice.button(/^My OKUWallet 0x/).click()
     // It may be asked about first: the token is worth less than the fee, and an earlier call has failed
     const fee = app.page.getByText(/fee: up to about 0\.\d+ ETH/)
     const goOn = app.page

@@ -184,7 +184,6 @@ test('the three admins run their actions', async () => {
 
 async function signOn(phone: Phone, name = 'Sign') {
   await phone.button(name).click()
-  if (name === 'Send') await phone.button(/^My OKUWallet 0x/).click() // who pays the fee
   await phone.givePassword()
 }
 

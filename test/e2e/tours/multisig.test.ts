@@ -165,9 +165,6 @@ tour('multisig orders', ethereumPhone, async function* ({ page, top, bar, foot, 
   await top.locator('.qr-pager').waitFor({ state: 'detached' })
   yield 'enough'
   await foot.last().click()
-  await sheet.waitFor()
-  yield 'who pays'
-  await sheet.locator('.row').click()
   await givePassword()
   await foot.nth(1).waitFor({ state: 'detached' })
   await foot.click({ trial: true })

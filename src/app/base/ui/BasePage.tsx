@@ -234,7 +234,7 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
       await navigator.clipboard.writeText(text)
       this.toastMessage(toast, ms, ToastPosition.CENTER)
     } catch {
-      this.showAlert(_t('common.copyFailed'))
+      this.toastMessage(_t('common.copyFailed'), 2000, ToastPosition.CENTER)
     }
   }
 

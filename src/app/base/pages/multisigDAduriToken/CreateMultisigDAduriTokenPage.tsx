@@ -143,7 +143,7 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
     try {
       const asked = this.module!.accountAt(address)
       const setting = await this.waitFor(asked, { busy: _t('common.searching'), limit: SEARCH_LIMIT })
-      if (!setting) return this.showAlert(_t('MultisigEToken.notOnChain'))
+      if (!setting) return this.toastMessage(_t('MultisigEToken.notOnChain'), 4000)
       const { BelongToChain } = this.props.token
       const accountInfo = { ...setting, BelongToChain, Address: address, isConfirmed: true }
       this.pushPage('BindDAduriMultisigAccountPage', { accountInfo, popBackToPageKey: 'tabAssessmentHome' })

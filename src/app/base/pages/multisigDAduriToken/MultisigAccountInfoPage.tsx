@@ -12,7 +12,7 @@ import { PullRefresh } from '../../ui/lists/PullRefresh'
 import { AssetPageCreateReturn } from '../../ui/navigation/popReturn'
 import { type EditedInfo, MultisigAccountInfoEditDialog } from './MultisigAccountInfoEditDialog'
 import { Verdict } from './parts'
-import { WalletSelectPrompt } from './signing'
+import { chooseWallet } from './signing'
 import { whyFailed } from '../../ui/whyFailed'
 import '../token/token.css'
 import './multisig.css'
@@ -55,8 +55,7 @@ export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccou
         this.pushPage('ConfirmMultisigDAduriTokenPage', { accountConfig, again })
       },
     }))
-    if (rows.length > 0)
-      this.showPrompt(<WalletSelectPrompt title={_t('MultisigEToken.selectPayWallet')} rows={rows} />)
+    if (rows.length > 0) chooseWallet(this, _t('MultisigEToken.selectPayWallet'), rows)
     else this.showAlert(_t('MultisigEToken.noLocalWalletToPay'), _t('MultisigEToken.noLocalWalletToSendMsg'))
   }
 

@@ -25,7 +25,7 @@ import { AnswerQRPage } from '../qr/AnswerQRPage'
 import type { QRCodePageState } from '../qr/BaseQRCodePage'
 import { toastFailure } from './failure'
 import { Fact, Section, Verdict } from './parts'
-import { Codes, passwordOf, signAsPartner, WalletSelectPrompt } from './signing'
+import { chooseWallet, Codes, passwordOf, signAsPartner } from './signing'
 import { whyFailed } from '../../ui/whyFailed'
 
 const REFRESH_LIMIT = 25_000
@@ -198,8 +198,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
       coin: entry.PayToken,
       choose: () => void this._sendOrderWithWallet(entry),
     }))
-    if (rows.length > 0)
-      this.showPrompt(<WalletSelectPrompt title={_t('MultisigEToken.selectPayWallet')} rows={rows} />)
+    if (rows.length > 0) chooseWallet(this, _t('MultisigEToken.selectPayWallet'), rows)
     else this.showAlert(_t('MultisigEToken.noLocalWalletToPay'), _t('MultisigEToken.noLocalWalletToSendMsg'))
   }
 

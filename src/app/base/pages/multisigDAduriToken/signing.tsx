@@ -68,11 +68,10 @@ export const Checking = ({ text }: { text: string }) => (
 interface WalletRow {
   readonly wallet: HDWallet
   readonly coin: BlockChainCoin
-  /** Runs once the sheet has closed. */
   choose(): void
 }
 
-export function WalletSelectPrompt({ title, rows }: { title: string; rows: readonly WalletRow[] }) {
+function WalletSelectPrompt({ title, rows }: { title: string; rows: readonly WalletRow[] }) {
   const page = usePage()
   return (
     <Sheet title={title}>
@@ -92,9 +91,18 @@ export function WalletSelectPrompt({ title, rows }: { title: string; rows: reado
   )
 }
 
+/** A single wallet is taken unasked. */
+export function chooseWallet(page: Page, title: string, rows: readonly WalletRow[]): void {
+  const [only, ...others] = rows
+  if (only && others.length === 0) only.choose()
+  else page.showPrompt(<WalletSelectPrompt title={title} rows={rows} />)
+}
+
 /** Null when the user gives up, or has read that it was wrong. Else the busy toast shows. */
 export async function passwordOf(page: Page, wallet: HDWallet, message: string): Promise<string | null> {
-  const password = await page.passwordPrompt(_t('MultisigEToken.inputPassword'), message).catch(() => null)
+  const password = await page
+    .passwordPrompt(_t('MultisigEToken.inputPassword'), `${fewWords(wallet.Name)}: ${message}`)
+    .catch(() => null)
   if (password === null) return null
   page.showActivityToast(_t('MultisigEToken.signing'))
   await page.pause(200) // deriving the key stops the screen: the toast must be drawn before
@@ -141,11 +149,7 @@ export function signAsPartner(
   const sign = async ({ PartnerWallet: wallet, PartnerToken: coin }: PartnerWallet) => {
     const request = await page.waitFor(requestOf(order), { busy: _t('paymentETHPage.creatingTx') })
     if (request && !(await heedSigned(page, request))) return
-    const password = await passwordOf(
-      page,
-      wallet,
-      `${fewWords(wallet.Name)}: ${_t('MultisigEToken.signAsPartnerMsg')}`,
-    )
+    const password = await passwordOf(page, wallet, _t('MultisigEToken.signAsPartnerMsg'))
     if (password === null) return
     try {
       const result = await order.signOrderWithWallet(wallet, coin, password)
@@ -157,12 +161,10 @@ export function signAsPartner(
       page.hideActivityToast()
     }
   }
-  const [only, ...others] = wallets
-  if (only && others.length === 0) return void sign(only)
   const rows = wallets.map((entry) => ({
     wallet: entry.PartnerWallet,
     coin: entry.PartnerToken,
     choose: () => void sign(entry),
   }))
-  page.showPrompt(<WalletSelectPrompt title={_t('MultisigEToken.selectSignWallet')} rows={rows} />)
+  chooseWallet(page, _t('MultisigEToken.selectSignWallet'), rows)
 }

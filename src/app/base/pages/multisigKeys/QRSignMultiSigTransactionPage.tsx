@@ -105,7 +105,7 @@ export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<Props, Stat
     const { payment, coin } = asked
     if (!(await heedSigned(this, asked))) return
     if (payment && !(await heedSharedFee(this, payment, coin))) return
-    if (this.wallet.WalletType !== 'HD') return this.showAlert(_t('MultiSigBTC.scanWithDevice'))
+    if (this.wallet.WalletType !== 'HD') return this.toastMessage(_t('MultiSigBTC.scanWithDevice'), 4000)
     const password = await passwordOf(this, this.wallet, _t('MultisigEToken.signAsPartnerMsg'))
     if (password === null) return
     try {

@@ -65,7 +65,7 @@ export class CreateMultiSigBTCPage extends HoldersPage<{ pageParams: CreateParam
     const { wallet } = this.props.pageParams
     if (this.missing) return this.showAlert(this.missing)
     const made = this.addressOfRows()
-    if (!made) return this.showAlert(_t('MultiSigBTC.tooManyKeys'))
+    if (!made) return this.toastMessage(_t('MultiSigBTC.tooManyKeys'), 4000)
     if (MultiSigBTCHelper.isWalletHoldingMultiKeyToken(wallet, made.address))
       return this.showAlert(_t('MultiSigBTC.addressRepeatTip'))
     const partners = rows.map(({ key, tag }) => ({ publicKey: key, tag: tag.trim() }))

@@ -31,7 +31,7 @@ export class ManageTransactionListPage extends RecordListPage<SentRecord> {
     const waiting = records.filter(({ transaction }) => transaction.isWaiting)
     const wait = { busy: _t('manageTxListPage.updating'), limit: REFRESH_LIMIT }
     if (waiting.length > 0) await this.waitFor(refreshSentRecords(waiting), wait).catch(() => {})
-    if (forgetSentRecords(records).length > 0) this.showAlert(_t('manageTxListPage.waitingStay'))
+    if (forgetSentRecords(records).length > 0) this.toastMessage(_t('manageTxListPage.waitingStay'), 4000)
   }
   protected routeOf({ coin, transaction }: SentRecord) {
     return txRoute(coin, transaction)
