@@ -228,7 +228,7 @@ test.each<[string, told: 'lock' | 'other', Answer[], isPaid: boolean]>([
   exchanger.LockAddress = [named[told]]
   AppConfig.NetworkConfig.T2TDExchangeApiUrl = each.map(({ url }) => base.replace(server.url, url))
   const signing = sign('USDTErc20_to_OKU', '1').then(({ order }) => order.LockAddress, String)
-  expect(await signing).toEqual(isPaid ? lock : expect.stringMatching(/different addresses or rates|No answer/))
+  expect(await signing).toEqual(isPaid ? lock : expect.stringMatching(/servers disagree|No answer/))
 })
 
 /** Names so many times the rate. */
@@ -278,7 +278,7 @@ test.each([
   AppConfig.NetworkConfig.T2TDExchangeApiUrl = [base, base]
   onTestFinished(() => void (AppConfig.NetworkConfig.T2TDExchangeApiUrl = [base]))
   const confirmed = confirmLockAddress(new T2TDExchanger(setting))
-  expect(await confirmed.then(() => true, String)).toEqual(isFair || expect.stringContaining('addresses or rates'))
+  expect(await confirmed.then(() => true, String)).toEqual(isFair || expect.stringContaining('servers disagree'))
 })
 
 test.each([

@@ -31,7 +31,7 @@ test('another reader gets the address, and what is asked for, from the codes on 
   await page.getByRole('button', { name: 'Set amount' }).click()
   await page.getByText('only over the Ethereum network').nth(1).waitFor() // an exchange asks which one
   await page.getByRole('textbox', { name: 'Amount' }).fill('0.25')
-  await page.getByText('Only OKUWallet reads a code with an amount').waitFor()
+  await page.getByText('Only for OKUWallet').waitFor()
   await openWorld()
   const read = async () => QRScanMgr.PaymentQRManager.decodeQRString(await readCode(await code.screenshot()))
   const tx = { BelongToChain: 'Ethereum', ToAddress: address, Amount: '250000000000000000' }
@@ -88,6 +88,9 @@ test('money that came while the phone was put away shows when it is taken out ag
   await recoverWallet(app)
   await page.getByRole('button', { name: 'ETH Ethereum' }).click()
   const label = await page.getByRole('button', { name: 'Copy the address' }).getAttribute('aria-label')
+  const address = label!.split(' ').at(-1)! as `0x${string}`
+  await page.getByText('Sent over another network').waitFor()
+  await (await evm.client()).setBalance({ address, value: 10n ** 18n }) // as a contract pays: no list has it
   const show = (state: string) =>
     page.evaluate((visibilityState) => {
       const now = Date.now()
@@ -96,14 +99,14 @@ test('money that came while the phone was put away shows when it is taken out ag
       document.dispatchEvent(new Event('visibilitychange'))
     }, state)
   await page.waitForTimeout(13_000) // the page looks again for a while after it was opened
+  await page.getByText('Some deposits show only in the balance').waitFor()
   await show('hidden')
-  await evm.pay(label!.split(' ').at(-1)! as `0x${string}`, { coin: '7' })
+  await evm.pay(address, { coin: '7' })
   await show('visible')
   await page.getByText('+7 ETH').waitFor()
-  await page.locator('.hero', { hasText: '7.00' }).last().waitFor()
-  await page.getByText('What contracts send').waitFor() // who was paid by one would wait for a row
+  await page.locator('.hero', { hasText: '8.00' }).last().waitFor()
   await page.getByText('+7 ETH').click()
-  await page.getByText('Before you send money back').waitFor()
+  await page.getByText('To send money back').waitFor()
 }, 60_000)
 
 test('a saved picture of any such code fills in a payment, and later confirms its receiver', async () => {

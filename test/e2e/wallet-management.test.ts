@@ -227,7 +227,7 @@ test('a shared account holds its coin back, and is named before its wallet is de
   await top().getByLabel('Partner’s address').last().fill(coldDevice(3).addresses.TRX)
   await press('Next')
   await answer(app, 'password', 'OK', PASSWORD)
-  await top().getByText('Your backup words alone don’t bring this account back').waitFor()
+  await top().getByText('Your words alone don’t bring this account back').waitFor()
   await press('Add to the wallet')
   await top().locator('.asset-list').getByRole('button', { name: 'MultiKey Tron' }).first().waitFor()
 

@@ -205,7 +205,7 @@ describe('the other families', () => {
   })
 
   test.each([
-    ['0xthief', ['0xthief', '0xlock', '0xlock'], 'different addresses'],
+    ['0xthief', ['0xthief', '0xlock', '0xlock'], 'servers disagree'],
     ['0xlock', ['0xlock', '0xthief', '0xlock'], 'confirmed'],
     [null, [null, '0xlock', '0xlock'], 'confirmed'],
   ])('YCoin servers have named %s as the address to pay to, and now name %j: %s', async (told, named, outcome) => {

@@ -130,10 +130,10 @@ export const exchange = {
       'サービスが注文の条件を変更したため、支払いは行っていません。',
     ],
     addressesDiffer: [
-      'The exchange’s servers name different addresses or rates for your payment. Nothing was paid. Please try again later.',
-      '兑换服务的各服务器给出的收款地址或汇率不一致，未付款。请稍后再试。',
-      '兌換服務的各伺服器提供的收款地址或匯率不一致，未付款。請稍後再試。',
-      'サーバーによって送金先のアドレスまたはレートが異なるため、支払いは行っていません。後でもう一度お試しください。',
+      'The exchange’s servers disagree. Nothing was paid. Try again later.',
+      '兑换服务器的信息不一致。未付款，请稍后再试。',
+      '兌換伺服器的資訊不一致。未付款，請稍後再試。',
+      '交換サーバーの情報が一致しません。支払いは行われていません。後でもう一度お試しください。',
     ],
     rateValueExpiryDate: ['The rate has expired', '汇率已过期', '匯率已過期', 'レートの期限切れ'],
     rateValueExpiryDateMsg: [

@@ -211,10 +211,10 @@ export const shell = {
     close: [' is off now', '已关闭', '已關閉', 'をオフにしました'],
     openFail: ['Could not switch it on', '无法开启', '無法開啟', 'オンにできません'],
     inputMessage: [
-      'From then on, your fingerprint, your face or this phone’s unlock code confirms payments in place of the password: whoever knows that code can pay, too. Keep the password: the wallet can’t be recovered without it.',
-      '开启后，付款时可用生物识别或本机解锁密码代替钱包密码：知道解锁密码的人也能付款。请继续妥善保管密码：没有它就无法恢复钱包。',
-      '開啟後，付款時可用生物辨識或本機解鎖密碼代替錢包密碼：知道解鎖密碼的人也能付款。請繼續妥善保管密碼：沒有它就無法恢復錢包。',
-      'オンにすると、パスワードの代わりに生体認証か端末のロック解除コードで送金できます。コードを知る人も送金できます。ウォレットの復元には必要なので、パスワードは引き続き保管してください。',
+      'Then your fingerprint, your face or this phone’s code confirms payments. Keep the password: without it nobody can recover the wallet.',
+      '之后可用指纹、面容或本机锁屏密码确认付款。请保管好钱包密码：没有它就无法恢复钱包。',
+      '之後可用指紋、臉部或本機鎖定密碼確認付款。請保管好錢包密碼：沒有它就無法恢復錢包。',
+      '以後は、指紋、顔、またはこの端末のパスコードで支払いを承認します。パスワードは保管してください。ないとウォレットを復元できません。',
     ],
     notAllow: [
       'This app may not use biometrics. Allow it in the settings.',

@@ -4,10 +4,10 @@ import type { Texts } from './languages'
 export const walletTab = {
   assetHomePage: {
     outdated: [
-      'Some networks do not answer, so amounts may be missing or out of date.',
-      '部分网络无响应，金额可能缺失或不是最新的。',
-      '部分網路沒有回應，金額可能缺少或不是最新的。',
-      '応答のないネットワークがあり、金額が未取得か最新でない可能性があります。',
+      'Some amounts may be out of date: a network doesn’t answer.',
+      '有网络没有响应，部分金额可能不是最新的。',
+      '有網路沒有回應，部分金額可能不是最新的。',
+      '応答のないネットワークがあり、一部の金額が最新でない可能性があります。',
     ],
     moveByKeys: [
       'Coins. Alt and an arrow key move one',
@@ -25,10 +25,10 @@ export const walletTab = {
     ],
     addWallet: ['Add a wallet', '添加钱包', '新增錢包', 'ウォレットを追加'],
     clickToCreate: [
-      'Create a wallet or recover your own',
-      '新建钱包，或恢复已有的钱包',
-      '建立新錢包，或恢復既有的錢包',
-      'ウォレットを作成するか、お持ちのものを復元します',
+      'Create or recover a wallet',
+      '新建或恢复钱包',
+      '建立或恢復錢包',
+      'ウォレットを作成または復元します',
     ],
     clickToBind: [
       'Create, recover or bind one',

@@ -1,7 +1,7 @@
 import { Search } from 'lucide-react'
 import { createRef, Fragment, memo, type ReactNode, useRef } from 'react'
 import { APP_EVENT } from '@core/events'
-import { _t, AppSetting, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppConfig, AppSetting, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { pause, reasonOf } from '@core/tools'
 import { isSameToken, mainCoinsOfChain } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -276,19 +276,18 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
   /** The switch belongs to the phone: on a new one, tokens that the old one had found are missing. */
   private renderMissing(): ReactNode {
     if (AppSetting.setting.AutoAddUnbindToken) return null
-    const chains = new Set(this.wallet.HoldingChainCoin.map(({ BelongToChain }) => BelongToChain))
-    const searched = [...chains].filter(isSearched)
-    if (searched.length === 0) return null
-    const names = searched.map((chain) => chainTitle(chain)).join(', ')
-    const text = _t('manageCoinPage.unlisted').replace('{chains}', names)
-    return <div className="card quiet">{text.replace('{switch}', _t('settingPage.autoAddToken'))}</div>
+    if (!this.wallet.HoldingChainCoin.some(({ BelongToChain }) => isSearched(BelongToChain))) return null
+    const text = _t('manageCoinPage.unlisted').replace('{switch}', _t('settingPage.autoAddToken'))
+    return <div className="card quiet">{text}</div>
   }
   override renderPage(): ReactNode {
     return (
       <>
         <CoinSections wallet={this.wallet} renderItem={(coin, held) => this._renderListItem(coin, held)} />
         {this.renderMissing()}
-        {this.wallet instanceof HDWallet && <div className="card quiet">{_t('manageCoinPage.otherNetwork')}</div>}
+        {this.wallet instanceof HDWallet && !AppConfig.isSupportChain(BlockchainDef.CHAIN_NAME.BinanceBSC) && (
+          <div className="card quiet">{_t('manageCoinPage.otherNetwork')}</div>
+        )}
         {this.kind.address === 'typed' && (
           <AddressInputPrompt
             ref={this.AddressPrompt}

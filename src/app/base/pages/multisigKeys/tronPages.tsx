@@ -146,7 +146,13 @@ export class ConfirmMultiKeyTRXPage extends NavBarPage<{ pageParams: ConfirmPara
       <>
         <p className="card info">{_t('MultiKeyTRX.keepShareCode')}</p>
         <AccountPanel {...this.props.pageParams} />
-        <p className="card info">{_t('MultiKeyTRX.activationNext')}</p>
+        <ol className="card info steps">
+          {_t('MultiKeyTRX.activationNext')
+            .split('\n')
+            .map((step) => (
+              <li key={step}>{step}</li>
+            ))}
+        </ol>
       </>
     )
   }
@@ -197,12 +203,9 @@ export class ActivityMultiKeyTRXPage extends NavBarPage<{ token: MultiKeyTRX }> 
   override renderPage(): ReactNode {
     const { token } = this.props
     return (
-      <>
-        <AccountPanel ownerAddress={token.Address ?? ''} keys={token.Keys} threshold={token.Threshold}>
-          <Fact title={_t('MultiKeyTRX.activityFee')} isBad>{`${ACTIVATION_FEE} (TRX)`}</Fact>
-        </AccountPanel>
-        <p className="card info">{_t('MultiKeyTRX.ownerKeyTip')}</p>
-      </>
+      <AccountPanel ownerAddress={token.Address ?? ''} keys={token.Keys} threshold={token.Threshold}>
+        <Fact title={_t('MultiKeyTRX.activityFee')} isBad>{`${ACTIVATION_FEE} (TRX)`}</Fact>
+      </AccountPanel>
     )
   }
   override renderFoot(): ReactNode {

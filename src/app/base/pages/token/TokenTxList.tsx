@@ -1,7 +1,7 @@
 import { ReceiptText } from 'lucide-react'
 import { useEffect, useImperativeHandle, useRef, useState, type Ref } from 'react'
 import { APP_EVENT, type AppEvent } from '@core/events'
-import { _t, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -154,7 +154,7 @@ function HistoryList(props: ListProps) {
           <TokenTxListCell coin={token} transaction={transaction} onSettled={onSettled} />
         </RowBoundary>
       )}
-      header={hasFailed && !isLoading && rows.length > 0 ? <Outdated /> : <Unlisted token={token} />}
+      header={hasFailed && !isLoading && rows.length > 0 && <Outdated />}
       empty={isLoading || !isRead ? <Loading /> : hasFailed ? notLoaded() : <NoTransactions token={token} />}
       onHeaderRefresh={() => void refresh()}
       onFooterRefresh={getMoreTransactionList}
@@ -183,16 +183,21 @@ const Outdated = () => (
     {_t('assetHomePage.outdated')}
   </p>
 )
-/** Who was paid by a contract would wait for a row. */
-const Unlisted = ({ token }: Pick<Props, 'token'>) =>
-  token.listsNoContracts &&
-  Number(token.Balance.defaultUnit) > 0 && <p className="card quiet">{_t('coinPage.contractsNotListed')}</p>
 const notLoaded = () => <NotLoadedView title={_t('coinPage.notLoaded')} />
-/** Who has chosen another network at an exchange looks for his money here. */
-const NoTransactions = ({ token: { BelongToChain, BelongToWallet } }: Pick<Props, 'token'>) => (
-  <EmptyView icon={ReceiptText} title={_t('coinPage.noTransactions')} text={_t('coinPage.pullDownRefresh')}>
-    {BelongToWallet?.WalletType === 'HD' && BelongToChain === BlockchainDef.CHAIN_NAME.Ethereum && (
-      <p className="card quiet">{_t('manageCoinPage.otherNetwork')}</p>
-    )}
-  </EmptyView>
-)
+/** Who was paid by a contract would wait for a row. Who has chosen another network at an exchange looks for his money here. */
+function NoTransactions({ token }: Pick<Props, 'token'>) {
+  const { Ethereum, BinanceBSC } = BlockchainDef.CHAIN_NAME
+  const isPaidByContract = token.listsNoContracts && Number(token.Balance.defaultUnit) > 0
+  const isOwnEthereum = token.BelongToWallet?.WalletType === 'HD' && token.BelongToChain === Ethereum
+  return (
+    <EmptyView
+      icon={ReceiptText}
+      title={_t('coinPage.noTransactions')}
+      text={_t(isPaidByContract ? 'coinPage.contractsNotListed' : 'coinPage.pullDownRefresh')}
+    >
+      {isOwnEthereum && !isPaidByContract && !AppConfig.isSupportChain(BinanceBSC) && (
+        <p className="card quiet">{_t('coinPage.otherNetwork')}</p>
+      )}
+    </EmptyView>
+  )
+}

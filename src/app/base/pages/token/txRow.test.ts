@@ -9,7 +9,7 @@ import { openWorld } from '@test/world'
 import { txRoute, txRow, whyUnpaid } from './txRow'
 
 const [A, B] = ['0x9858effd232b4033e47d90003d41ec34ecaeda94', '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f']
-const STRANGERS = 'The entry itself moved no coins. Strangers can make such ones: don’t copy the address.'
+const STRANGERS = 'Strangers can make such entries. Don’t copy the address.'
 let eth: BlockChainCoin
 beforeAll(async () => {
   const { wallet } = await openWorld()

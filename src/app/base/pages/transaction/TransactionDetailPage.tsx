@@ -133,7 +133,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
             {transaction.isNFTTransaction ? (transaction.Coin?.Name ?? 'NFT') : transaction.TokenSymbol}{' '}
             {changesAccount(transaction)
               ? _t('coinPage.changesAccount')
-              : _t(directions[transaction.TxDirection(ourAddress)])}
+              : state !== 'failed' && _t(directions[transaction.TxDirection(ourAddress)])}
           </small>
           <b className={`state ${state}`}>{isUnconfirmed ? _t('coinPage.unconfirmed') : stateText(state)}</b>
           {why && <small>{why}</small>}
@@ -142,7 +142,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
         {from.length + to.length > 0 && (
           <div className="card">
             {drawParties(_t('txDetailPage_ETH.from'), from)}
-            {isPaid && <p>{_t('txDetailPage_ETH.refunds')}</p>}
+            {isPaid && <small className="refunds">{_t('txDetailPage_ETH.refunds')}</small>}
             {drawParties(_t('txDetailPage_ETH.to'), to)}
           </div>
         )}

@@ -24,7 +24,6 @@ export class CreateHDWalletHomePage extends NavBarPage<object, State> {
       <div className="total welcome">
         {this.renderIcon()}
         <b>{_t('hdWalletHomePage.welcome')}</b>
-        <small>{_t('hdWalletHomePage.onlyYou')}</small>
       </div>
     )
   }

@@ -75,7 +75,7 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   /** A wrong password says so in its field. */
   private whatIsMissing(): string | null {
     const { inputPassword, inputConfirmPassword } = this.state
-    if (!inputPassword) return _t('createWalletPage.passwordRule')
+    if (!inputPassword) return this.variant.isImported ? null : _t('createWalletPage.passwordRule')
     const isUnfinished = this.isPasswordValid(inputPassword) && inputPassword.startsWith(inputConfirmPassword)
     return isUnfinished ? _t(`${this.variant.texts}.passwordConfirmTips`) : null
   }
@@ -95,6 +95,7 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
           value={inputName}
           onChange={(name) => this.setState({ inputName: name })}
         />
+        <p className="card info">{_t(`${texts}.passwordStake`)}</p>
         <TextInputA
           {...unsavedPassword}
           label={_t(`${texts}.passwordTips`)}
@@ -112,8 +113,15 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
           onChangeText={(text) => this.setState({ inputConfirmPassword: text })}
           onEnterPress={() => this.submit()}
         />
-        <p className="card info">{_t(`${texts}.passwordStake`)}</p>
-        {isImported && <p className="card info">{_t('recoverWalletPage.otherApps')}</p>}
+        {isImported && (
+          <button
+            type="button"
+            className="link alone"
+            onClick={() => this.showAlert(_t('recoverWalletPage.otherApps'), _t('recoverWalletPage.otherAppsMsg'))}
+          >
+            {_t('recoverWalletPage.otherApps')}
+          </button>
+        )}
       </>
     )
   }

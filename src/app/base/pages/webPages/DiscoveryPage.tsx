@@ -9,7 +9,7 @@ export class DiscoveryPage extends NKBaseWebPage {
   protected override get hasAddressBar() {
     return false
   }
-  protected override get siteName() {
+  protected override renderTitle() {
     return _t('tab.discovery')
   }
 }
