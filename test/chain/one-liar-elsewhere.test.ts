@@ -1,16 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { BlockchainDef } from '@core/globals'
 import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
 import { BTC20Token } from '@nk/blockchain/chain/bitcoin/coin/BTC20Token'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
-import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { acceptFailed, failedBefore } from '@nk/blockchain/payment/surprise'
 import { waitingTwin } from '@nk/blockchain/payment/waitingTwin'
 import { found } from '../../dev/replies.ts'
 import { type Lie } from '../liar'
 import { newWallet, pay, signed } from './accountCoins'
-import { paymentOf } from './everyLedger'
 import {
   evm,
   dots,
@@ -21,7 +17,6 @@ import {
   slowly,
   unlisted,
   onEvm,
-  shipped,
   sendElsewhere,
   nextPayment,
   onBitcoin,
@@ -216,38 +211,6 @@ test('so it is where one server has hidden it until the phone looks up a payment
   expect(waitingTwin(eth, bill)?.Hash).toBe(elsewhere.Hash)
   await evm.mine()
 })
-
-test('whoever pays less beside USDT on Bitcoin that reads as failed is asked once more for the same bill', async () => {
-  const omni: BlockChainCoin = wallet.HoldingChainCoin.find((coin) => coin instanceof OmniToken)!
-  await fund(omni, bitcoin)
-  await Promise.all([omni.getBalance(), omni.BelongBTC!.getBalance()])
-  const payment = async (amount: string) =>
-    Object.assign((await paymentOf(omni, onBitcoin, amount))!, { Hash: crypto.randomUUID(), InputCrystals: [] })
-  const { FAIL: ReceiptStatus } = BlockchainDef.TX_RECEIPT_STATUS
-  const before = omni.Transactions
-  omni.Transactions = [Object.assign(await payment('9990000'), { ReceiptStatus })]
-  const [less, same] = [await payment('70000'), await payment('9990000')]
-  acceptFailed(await failedBefore(less), less)
-  expect([await failedBefore(less), await failedBefore(same)]).toEqual([[], omni.Transactions])
-  omni.Transactions = before
-})
-
-test.each(shipped)(
-  '%s: what another phone has paid is asked about before it is paid again, though one server calls it failed',
-  async (symbol, ledger, shop) => {
-    const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
-    await ledger.pay(coin.Address!)
-    const payment = () => nextPayment(coin, shop, '4440000')
-    const elsewhere = await sendElsewhere(await payment(), ledger)
-    liar.lie = changing(elsewhere, { status: '0x0' })
-    honest.lie = slowly
-    await coin.getTransactionList()
-    expect((await failedBefore(await payment())).map(({ Hash }) => Hash)).toContain(elsewhere.Hash)
-    liar.lie = honest.lie = null
-    await coin.getTransactionList(true)
-    expect(await failedBefore(await payment())).toEqual([])
-  },
-)
 
 test('DOT that another phone has paid is known at the last look, though one server hides it', async () => {
   const dot = wallet.HoldingChainCoinDOT!

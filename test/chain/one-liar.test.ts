@@ -1,16 +1,15 @@
 import type { Hex } from 'viem'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { heedRefused } from '@app/base/pages/payment/heedRefused'
 import { PaymentETHPage } from '@app/base/pages/payment/PaymentETHPage'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
-import { _t, Alert, type AlertButton, install, RedEvave, StoreMgr } from '@core/globals'
+import { _t, Alert, install, RedEvave, StoreMgr } from '@core/globals'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { SentNonces, standingOf } from '@nk/blockchain/payment/nonces'
-import { failedBefore, surpriseBefore } from '@nk/blockchain/payment/surprise'
+import { surpriseBefore } from '@nk/blockchain/payment/surprise'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
 import { openStores } from '@store/storeMgr'
 import { found } from '../../dev/replies.ts'
@@ -84,14 +83,6 @@ test.each(shipped)('%s: a payment has failed once no server says otherwise', asy
   await look()
   expect(payment).toMatchObject({ isWaiting: false, isAccepted: false })
 
-  // They may all be wrong
-  const next = (await paymentOf(coin, shop, '30000000'))!
-  expect(await failedBefore(next)).toEqual([payment])
-  const question = vi.fn((_title: string, _text?: string, buttons?: AlertButton[]) => buttons![1]!.onPress!())
-  install({ Alert: question })
-  const page = { waitFor: <T>(promise: Promise<T>) => promise, didMount: true, sendEvent: vi.fn() }
-  for (let n = 0; n < 2; n++) expect(await heedRefused(page, next)).toBe('sign')
-  expect(question.mock.calls.map(([, text]) => text)).toEqual([expect.stringContaining('Failed')])
   liar.lie = honest.lie = null
 })
 

@@ -57,58 +57,6 @@ function isReplaced(payment: BlockchainTransaction): boolean {
   return sentBy(payment.Coin!).some((other) => !other.isOpen && isRival(other))
 }
 
-const ACCEPTED = 'AcceptedFailures'
-/** Failed payments, each with a receiver whom the user has wanted to pay beside it. */
-const accepted = new Set<string>()
-/** Phones end an app within hours, and the same shop may be paid each day. */
-async function readAccepted(): Promise<void> {
-  const text = await StoreMgr.AppAsyncStore.load({ key: ACCEPTED }).catch(() => null) // nothing stored
-  for (const pair of Tools.JSONParse<string[]>(text) ?? []) accepted.add(pair)
-}
-/** Whoever wants to pay something else beside it has not agreed to the same bill once more. */
-const pairOf = ({ Hash }: BlockchainTransaction, { ShowToAddress }: BlockchainTransaction, isAsMuch: boolean) =>
-  `${Hash} ${ShowToAddress.toLowerCase()}${isAsMuch ? ' anew' : ''}`
-
-/**
- * Own payments of the same bill that read as failed, the newest first, and may arrive beside the next one: only servers tell of
- * a failure, and they may be ill, or lie. Where some went to the same receiver, the bill is theirs.
- */
-export async function failedBefore(next: BlockchainTransaction): Promise<BlockchainTransaction[]> {
-  const payer = payingCoin(next)
-  if (!payer) return []
-  await readPaymentsAt(payer)
-  const since = Date.now() - LONGEST_WAIT
-  const isDoubtful = (payment: BlockchainTransaction) =>
-    // Of what another phone has paid, one server's word is shown
-    (payment.isLocalSendTx || Tools.isSameAddress(payment.FromAddress, payer.Address)) &&
-    payment.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
-    payment.Time > since &&
-    next.signedHash !== payment.Hash &&
-    !next.excludes(payment) &&
-    isSameBill(payment, next) &&
-    (!isCall(payment) || isSameCall(payment, next)) &&
-    !isReplaced(payment)
-  // All since then: strangers may have sent much, and a server that lies may have made it up
-  const failed = coinsAt(payer).flatMap((coin) => coin.transactionsSince(since).filter(isDoubtful))
-  const toSame = failed.filter((payment) => pays(payment, receiversOf(next)))
-  const ofBill = toSame.length > 0 ? toSame : failed
-  if (ofBill.length > 0) await readAccepted()
-  const isNews = (payment: BlockchainTransaction) => !accepted.has(pairOf(payment, next, isWorthAsMuch(payment, next)))
-  // Whoever agrees to the first says yes to all: a server may have made up one of next to nothing
-  const likeness = (payment: BlockchainTransaction) => Number(isWorthAsMuch(payment, next))
-  return ofBill.filter(isNews).toSorted((a, b) => likeness(b) - likeness(a) || b.Time - a.Time)
-}
-/** The user has heard of the first of them, and wants the next one beside all that went to its receiver. */
-export function acceptFailed(payments: readonly BlockchainTransaction[], next: BlockchainTransaction): void {
-  const [first] = payments
-  const isHeard = (payment: BlockchainTransaction) => payment === first || pays(payment, receiversOf(first!))
-  for (const payment of payments.filter(isHeard))
-    for (const isAsMuch of [false, isWorthAsMuch(payment, next)]) accepted.add(pairOf(payment, next, isAsMuch))
-  StoreMgr.AppAsyncStore.save({ key: ACCEPTED, data: JSON.stringify([...accepted]) }).catch((error: unknown) =>
-    console.log('a yes is not noted: ', error),
-  )
-}
-
 export const hasRefused = (): boolean => StoreMgr.RefusedPaymentMgr.list().length + arrived.size > 0
 
 export interface Surprise {
@@ -127,6 +75,7 @@ export async function surpriseBefore(
 ): Promise<Surprise | null> {
   const payer = payingCoin(next)
   if (!payer) return null
+  await readPaymentsAt(payer)
   const own = new Set(coinsAt(payer))
   const coins = [...new Set([...own, ...coinsBeside(payer)])]
   const isOwn = ({ Coin }: BlockchainTransaction) => own.has(Coin!)

@@ -181,12 +181,6 @@ export const payment = {
       '網路曾拒絕這筆付款，但仍可能接收：{}。要再付一次嗎？',
       'ネットワークが拒否した送金が、あとから受け付けられる可能性があります：{}。もう一度支払いますか？',
     ],
-    failedMayArrive: [
-      'This payment reads “Failed”, but may still arrive if a server was wrong: {}. Pay again?',
-      '这笔付款显示为“失败”，但如果服务器有误，仍可能到账：{}。要再付一次吗？',
-      '這筆付款顯示為「失敗」，但如果伺服器有誤，仍可能到帳：{}。要再付一次嗎？',
-      '「失敗」と表示されている送金が、サーバーの誤りであれば届く可能性があります：{}。もう一度支払いますか？',
-    ],
     notNoted: [
       'Nothing was sent: the payment could not be saved on this phone. Please create it again. If that fails, too, close the app and open it again.',
       '未发送任何款项：无法在本机上保存这笔付款，请重新创建。如仍失败，请关闭应用后重新打开。',

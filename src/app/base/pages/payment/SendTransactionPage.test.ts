@@ -549,19 +549,17 @@ test.each(['the last look', 'the form'])(
 )
 
 test.each([
-  ['one that has its block is no reason to warn', mined, []],
-  ['one that reads as failed may arrive', { ReceiptStatus: 2 }, [expect.stringContaining('“Failed”')]],
-])('an earlier payment like it is asked after first: %s', async (_, news, questions) => {
+  ['has its block', mined],
+  ['has failed', { ReceiptStatus: 2 }],
+])('an earlier payment like it is asked after first: one that %s is no reason to warn', async (_, news) => {
   const { page, transaction } = open({ Hash: crypto.randomUUID() })
   await page._sendCoinTransaction(transaction)
   transaction.updateTransactionInfo = async () => Object.assign(transaction, news)
   const { page: second, transaction: next } = open({ Hash: 'other', Nonce: 1 })
   second['askMeanwhile'](next)
   second._onSendTransactionButtonClicked()
-  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(2))
-  expect(shown()).toEqual(questions)
-  vi.mocked(Alert).mock.lastCall?.[2]?.[1]?.onPress?.()
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledTimes(2))
+  expect(shown()).toEqual([])
 })
 
 test.each([

@@ -29,7 +29,7 @@ import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
 import { isOutbid } from './heedFee'
-import { amountOf, heedFailed } from './heedRefused'
+import { amountOf } from './heedRefused'
 import { askForNews } from './heedTwin'
 import { ToldDecimals } from './ToldDecimals'
 import './payment.css'
@@ -240,7 +240,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const known = this._checkTxDuplicate(transaction)
     const twin = this.twinOf(transaction)
     const isHeard = !!twin && (agreed.get(transaction) === twin.Hash || (!!known && transaction.excludes(twin)))
-    const send = () => void this.heedFailed(transaction, !!known)
+    const send = () => void this.sendAnew(transaction, !!known)
     const goOn = isAgreed ? send : () => this.checkNews(transaction, true)
     if (known && known.ConfirmBlock > 0) this.sayListed(known)
     else if (twin && !isHeard)
@@ -249,12 +249,10 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       this.askToGoOn(goOn, _t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'), _t('common.cancel'))
     else send()
   }
-  /** What waited when the form asked may read as failed by now, and then nothing else warns of it. */
-  private async heedFailed(transaction: BlockchainTransaction, isKnown: boolean): Promise<void> {
+  private async sendAnew(transaction: BlockchainTransaction, isKnown: boolean): Promise<void> {
     const { run } = this
     const isWanted = async (question: string) =>
       run === this.run && new Promise<boolean>((answer) => this.askToGoOn(() => answer(true), question))
-    if (!(await heedFailed(transaction, isWanted)) || run !== this.run) return
     const isAgain = isKnown || transaction.isDropped
     if ((isAgain && !(await this.heedChanges(transaction, isWanted))) || run !== this.run) return
     if (isKnown) this._tryToSendTransaction(transaction)

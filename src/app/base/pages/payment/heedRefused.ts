@@ -1,21 +1,11 @@
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { acceptFailed, failedBefore, hasRefused, surpriseBefore } from '@nk/blockchain/payment/surprise'
+import { hasRefused, surpriseBefore } from '@nk/blockchain/payment/surprise'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount, shortAddress } from '../../ui/figures'
 import { wantsNext } from './wantsNext'
-
-/** Asks before a payment whose bill has one that reads as failed. False: don't send. */
-export async function heedFailed(next: BlockchainTransaction, isWanted = wantsNext): Promise<boolean> {
-  for (;;) {
-    const failed = await failedBefore(next)
-    if (!failed[0]) return true
-    if (!(await isWanted(questionAbout(failed[0], 'sendTxPage.failedMayArrive')))) return false
-    acceptFailed(failed, next)
-  }
-}
 
 /**
  * Asks before a signature where a payment that the user believes unsent has arrived, or still may. Null: don't sign. "Anew":
@@ -27,7 +17,6 @@ export async function heedRefused(
   next: BlockchainTransaction,
   agreed?: Set<string>,
 ): Promise<'sign' | 'anew' | null> {
-  if (!(await heedFailed(next))) return null
   if (!hasRefused()) return 'sign'
   const heard = new Set<string>() // a yes to one of them says nothing of the next
   for (;;) {
