@@ -2,7 +2,6 @@ import { erc20Abi, getAddress, parseUnits, type Address } from 'viem'
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { heedExchange } from '@app/base/pages/payment/heedExchange'
 import { AppConfig, AppSetting, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
-import { pause } from '@core/tools'
 import type { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
@@ -13,14 +12,11 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { hangingOn } from '@nk/blockchain/wallet/holding'
 import { T2TDexExchangeTag, T2TDExchanger, type T2TDexOrderBase } from '@function_module/exchange'
 import { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
-import { confirmLockAddress } from '@function_module/exchange/lockAddress'
-import { type ExchangeSwitch, ManagerNetwork } from '@function_module/exchange/ManagerNetwork'
 import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
 import { ExchangeNetwork } from '@function_module/exchange/ExchangeNetwork'
 import { ClaimMappingOrderStatus, OrderStatus } from '@function_module/exchange/order'
 import type { ExchangePair } from '@function_module/exchange/pairs'
 import { pairOfTag } from '@function_module/exchange/pairTable'
-import type { OrderRecord } from '@function_module/exchange/records'
 import { dataOf } from '@function_module/exchange/ServiceClient'
 import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
 import { WRAPPED_OKU } from '../../dev/exchangeChains.ts'
@@ -230,111 +226,6 @@ test.each<[string, told: 'lock' | 'other', Answer[], isPaid: boolean]>([
   const signing = sign('USDTErc20_to_OKU', '1').then(({ order }) => order.LockAddress, String)
   expect(await signing).toEqual(isPaid ? lock : expect.stringMatching(/servers disagree|No answer/))
 })
-
-/** Names so many times the rate. */
-const serverWithRates = (factor: number) => {
-  const lie = ({ from_to_rate: rate, to_price: price, ...row }: Record<string, string>) => {
-    return { ...row, from_to_rate: String(Number(rate) * factor), to_price: String(Number(price) / factor) }
-  }
-  return listen({
-    async '/exchange'(...request) {
-      const reply = Object(await serve(...request))
-      return request[1].method === 'get_system_rate' ? { ...reply, data: reply.data.map(lie) } : reply
-    },
-  })
-}
-
-test.each([
-  [[1, 0.1], '24.975'],
-  [[0.1, 1], '24.975'],
-  [[10, 1, 1], '24.975'],
-  [[0.1, 1, 1], '24.975'],
-  [[10, 1], 'changed'], // refused
-])('servers that name %j times the rate: 2 USDT bring %s', async (factors, payout) => {
-  const exchanger = manager().exchangeManagerForExchangeTag(T2TDexExchangeTag.USDTErc20_to_OKU)!
-  const { ExchangeNetwork: before, ServerAPI } = exchanger
-  const each = await Promise.all(factors.map(serverWithRates))
-  onTestFinished(async () => {
-    Object.assign(exchanger, { ExchangeNetwork: before })
-    await Promise.all(each.map(({ close }) => close()))
-  })
-  const urls = each.map(({ url }) => ServerAPI[0]!.replace(server.url, url))
-  Object.assign(exchanger, { ExchangeNetwork: new ExchangeNetwork(exchanger.pair.family, urls) })
-  const { order } = await sign('USDTErc20_to_OKU', '2')
-  const taken = register(order).then(() => order.provideValueString().defaultUnit, String)
-  expect(await taken).toEqual(expect.stringContaining(payout))
-})
-
-test.each([
-  ['0.995', true],
-  ['0.0995', false],
-])('a pair whose servers name 0.995 as its fixed rate, signed at %s: %s', async (ExchangeRate, isFair) => {
-  const { T2TDExchangeApiUrl: [base = ''] = [] } = AppConfig.NetworkConfig
-  const Tag = T2TDexExchangeTag.USDTErc20_to_ZAZAKrc20
-  const { Settings } = await dataOf<ExchangeSwitch>((done) => new ManagerNetwork([base]).getExchangeSwitch(done))
-  const { LockAddress } = Settings.find((one) => one.Tag === Tag)!
-  const { FromTokenInfo, ToTokenInfo } = manager().AllExchanger[0]!
-  const setting = { Tag, LockAddress, ExchangeRate, ExchangeFee: '', ServerAPI: [], FromTokenInfo, ToTokenInfo }
-  AppConfig.NetworkConfig.T2TDExchangeApiUrl = [base, base]
-  onTestFinished(() => void (AppConfig.NetworkConfig.T2TDExchangeApiUrl = [base]))
-  const confirmed = confirmLockAddress(new T2TDExchanger(setting))
-  expect(await confirmed.then(() => true, String)).toEqual(isFair || expect.stringContaining('servers disagree'))
-})
-
-test.each([
-  ['first, and does so at once', '1.01', 0, true, false],
-  ['first, and does so later', '1.02', 0, false, true],
-  ['last', '1.03', 1, true, true],
-  ['first, while the other one takes two seconds for each answer', '1.07', 0, true, false, 2100],
-  ['first, and names another pair instead', '1.08', 0, true, false, 0, 'USDTTrc20_to_OKU' as const],
-  ['first, and writes it as nobody reads it', '1.09', 0, true, false, 0, undefined, [chains.oku.treasury]],
-])('a server that would register a receiver of its own is asked %s', async (...row) => {
-  const [, amount, place, isAtOnce, isPaid, delay = 0, pair, receiver = chains.oku.treasury] = row
-  const { exchanger, order } = await sign('USDTErc20_to_OKU', amount)
-  const { Hash, ProvideToAddress } = order
-  const other = manager().AllExchanger.find(({ ExchangeTag }) => pair && ExchangeTag === T2TDexExchangeTag[pair])
-  const changed = other ? { LockAddress: other.LockAddress[0]! } : { ProvideToAddress: receiver as string }
-  const forged = (other ?? exchanger).newOrderWithInfo({ ...order.orderDbData(), ...changed })!
-  await forged.signOrderMessage(wallet, '')
-  const forge = () => register(forged).catch(() => {})
-  const liar = await listen({
-    async '/exchange'(_path, { method }) {
-      if (method === 'create_encrypt_usdt_mapping' && isAtOnce) await forge()
-      return { code: 0, error: 'NO', message: '', data: { txHash: Hash } }
-    },
-  })
-  const slow = await listen({ '/exchange': (...request) => pause(delay).then(() => serve(...request)) })
-  onTestFinished(() => void [liar, slow].map(({ close }) => close()))
-  const [honest = ''] = exchanger.ServerAPI
-  const bases = [honest.replace(server.url, slow.url)].toSpliced(place, 0, honest.replace(server.url, liar.url))
-  order.ExchangeNetwork = new ExchangeNetwork(order.pair.family, bases)
-  expect(await register(order).then(() => '', String)).toEqual(
-    isPaid ? '' : expect.stringContaining('changed the terms'),
-  )
-  await forge()
-  const { ExchangeNetwork: client } = exchanger
-  const kept = await dataOf<OrderRecord | null>((done) => client.getOrderWithOrderID(Hash, done))
-  expect(kept!.ProvideToAddress === ProvideToAddress && kept!.OrderType === exchanger.ExchangeTag).toBe(isPaid)
-})
-
-test.each([
-  ['first', '1.04', 0],
-  ['last', '1.05', 1],
-])(
-  'an order that the service refuses is not paid, whatever a server says that is asked %s',
-  async (_, amount, place) => {
-    const { exchanger, order } = await sign('USDTErc20_to_OKU', amount)
-    service.state.enabled = false
-    onTestFinished(() => void (service.state.enabled = true))
-    const reply = { code: 0, error: 'NO', message: '', data: { txHash: order.Hash } }
-    const liar = await listen({ '/exchange': () => reply })
-    onTestFinished(() => liar.close())
-    const [honest = ''] = exchanger.ServerAPI
-    const bases = [honest].toSpliced(place, 0, honest.replace(server.url, liar.url))
-    order.ExchangeNetwork = new ExchangeNetwork(order.pair.family, bases)
-    await expect(register(order)).rejects.toThrow('changed the terms')
-  },
-)
 
 test('an order is paid also while one server has taken it and is too far behind to find it', async () => {
   const { exchanger, order } = await sign('USDTErc20_to_OKU', '1.06')
@@ -628,48 +519,6 @@ test.each([
     expect(asked.mock.calls.length).toBeLessThan(20)
   },
   30_000,
-)
-
-const slowly = async (...request: Parameters<typeof serve>) => (await pause(50), serve(...request))
-
-test.each(['this phone', 'another phone'])(
-  'what %s has paid for can be claimed while the first server stands still',
-  async (phone) => {
-    const { NetworkConfig } = AppConfig
-    const { T2TDExchangeApiUrl: [base = ''] = [] } = NetworkConfig
-    const known = new Map<string, unknown>()
-    const still = await listen({
-      async '/exchange'(path, fields, ...request) {
-        const question = JSON.stringify(fields)
-        if (fields.method === 'send_single_sign_token_raw') return { error: 'YES', message: 'unknown order' }
-        if (!known.has(question)) known.set(question, structuredClone(await serve(path, fields, ...request)))
-        return known.get(question)
-      },
-    })
-    const useServers = (bases: string[]) => {
-      NetworkConfig.T2TDExchangeApiUrl = bases
-      return manager().updateSupportExchangeList()
-    }
-    onTestFinished(async () => (await useServers([base]), still.close()))
-    const { order } = await pay('OKU_to_Erc20OKU', '1')
-    order.notePayment(true)
-    await useServers([base.replace(server.url, still.url), base])
-    await asked.withImplementation(slowly, async () => {
-      const find = async () => {
-        const { orders } = await manager().unfinishedClaims(wallet)
-        return orders.find(({ OrderID }) => OrderID === order.OrderID)
-      }
-      expect((await find())?.CanDoClaim.canClaim).toBe(false)
-      await mine()
-      if (phone !== 'this phone') order.OrderDBMgr.delete(order)
-      const claimable = await find()
-      expect(claimable?.CanDoClaim.canClaim).toBe(true)
-      await claimable!.sendClaimTransaction(await signClaim(claimable!.createClaimTx()))
-      await mine()
-      expect(await find()).toBeUndefined()
-      expect(await find()).toBeUndefined()
-    })
-  },
 )
 
 test.each([

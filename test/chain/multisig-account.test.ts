@@ -12,22 +12,11 @@ import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
 import { checkPayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
-import type { RpcRequest } from '@nk/blockchain/chain/evm/source'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
-import type { Callback } from '@nk/blockchain/model'
 import { coinFromStore } from '@nk/blockchain/chain/supportedCoins'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import {
-  createPublicClient,
-  encodeAbiParameters,
-  http,
-  parseAbi,
-  parseAbiParameters,
-  parseEther,
-  toFunctionSelector,
-  toHex,
-} from 'viem'
+import { createPublicClient, encodeAbiParameters, http, parseAbi, parseAbiParameters, parseEther, toHex } from 'viem'
 import type { Address, Hex } from 'viem'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
 import { listen } from '../../dev/servers.ts'
@@ -273,17 +262,6 @@ test('a partner who signs one payment for two orders is asked, unless the first 
   expect(await sign('10', 1), 'on a phone that has not added the account').toContain('perhaps by a partner')
 })
 
-/** A server with its newest block and what it says of the account, each after some milliseconds. */
-const telling = (time: number, data: Hex, delay = 0) => ({
-  Network: {
-    callRpc: ({ method }: RpcRequest, answer: Callback<unknown>) =>
-      void setTimeout(answer, delay, {
-        error: false,
-        data: method === 'eth_call' ? data : { timestamp: toHex(Math.floor(time)) },
-      }),
-  },
-})
-
 test('no server can claim that a new account is there: nobody could make it again, and what it gets would be lost', async () => {
   network.meddle = async (_, real) => {
     const answer = (await real()) as { data: unknown }
@@ -294,25 +272,6 @@ test('no server can claim that a new account is there: nobody could make it agai
   expect(account).toMatchObject({ isConfirmed: false, Creation: { ContractAddress: expect.any(String) } })
   await servers.Ethereum.mine()
   expect(await account.updateConfirmedState()).toBe(true)
-})
-
-test('nor does one of several have an account called confirmed whose creation has failed: money would be paid there', async () => {
-  const { Network } = coinsOf('Ethereum')[0]!.RunInNetwork!
-  const real = Network!.callRpc.bind(Network)
-  let setting = toHex(30_000)
-  const lying: typeof real = (request, answer) => {
-    const isAbout = request.method === 'eth_estimateGas' || JSON.stringify(request).includes(toFunctionSelector(abi[0]))
-    return isAbout ? answer({ error: false, data: setting } as never) : real(request, answer)
-  }
-  const serverThat = (callRpc: typeof real) => ({ Network: Object.assign(Object.create(Network!), { callRpc }) })
-  const line = [serverThat(lying), serverThat(real)]
-  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
-  vi.spyOn(Network!, 'callRpc').mockImplementation(lying)
-  const { account } = await create('Ethereum')
-  await servers.Ethereum.mine()
-  const owners = account.Partners.map(({ Address }) => Address as Address)
-  setting = encodeAbiParameters(parseAbiParameters('address[], uint256'), [owners, 2n])
-  expect([await account.updateConfirmedState(), await account.isCreationLost()]).toEqual([false, true])
 })
 
 test.each([
@@ -354,94 +313,6 @@ test.each([
     }
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 121_000, shouldAdvanceTime: true })
   expect([await account.updateConfirmedState(), await account.isCreationLost()]).toEqual([false, canBeMade])
-})
-
-test('one server that lies puts no contract of its own among the accounts of a partner', async () => {
-  const { account } = await create('Tron')
-  await servers.Tron.mine()
-  await RedEvave.WalletMgr.deleteWalletAccount(account)
-  RedEvave.WalletMgr.MultisigAccountMgr.UnShowMultisigAccountsKeys = []
-  const partner = coinsOf('Tron')[1]!
-  const { Network } = partner.RunInNetwork!
-  const thief = '7e'.repeat(20)
-  const own = inHex(account.Address).slice(2)
-  const real = Network!.callRpc.bind(Network)
-  /** Says of the thief's contract what is true of the account. */
-  const lying: typeof real = (request, answer) =>
-    real(JSON.parse(JSON.stringify(request).replaceAll(thief, own)) as RpcRequest, (reply) =>
-      answer({ ...reply, data: JSON.parse(JSON.stringify(reply.data ?? null).replaceAll(own, thief)) as unknown }),
-    )
-  const find = () => moduleOf('Tron').findAccountsOfPartner(partner.Address!)
-  const found = await find()
-  expect(found).toMatchObject([{ Address: account.Address }])
-  const line = [{ Network: { callRpc: lying } }, { Network: { callRpc: real } }]
-  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
-  expect(await find()).toEqual(found)
-  vi.spyOn(Network!, 'callRpc').mockImplementation(lying)
-  expect(await find()).toEqual([])
-})
-
-test('nor does it name other partners of an account, though the other one takes two seconds for each answer', async () => {
-  const { account } = await create('Ethereum')
-  await servers.Ethereum.mine()
-  const { Network } = coinsOf('Ethereum')[0]!.RunInNetwork!
-  const real = Network!.callRpc.bind(Network)
-  const partner = account.Partners[1]!.Address.slice(2).toLowerCase()
-  const lying: typeof real = (request, answer) =>
-    real(request, (reply) => answer(JSON.parse(JSON.stringify(reply).replaceAll(partner, '7e'.repeat(20)))))
-  const slow: typeof real = (request, answer) => real(request, (reply) => void setTimeout(answer, 2100, reply))
-  const line = [{ Network: { callRpc: lying } }, { Network: { callRpc: slow } }]
-  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
-  vi.spyOn(Network!, 'callRpc').mockImplementation(lying)
-  expect(await moduleOf('Ethereum').accountAt(account.Address)).toBeNull()
-})
-
-test('an order takes the least nonce that a server names which goes on: behind the next one it could still pay', async () => {
-  const { account } = await create('Ethereum')
-  await servers.Ethereum.mine()
-  const now = Date.now() / 1000
-  const line = [
-    telling(now - 300, toHex(2, { size: 32 })),
-    telling(now, toHex(4, { size: 32 })),
-    telling(now, toHex(3, { size: 32 }), 2100),
-  ]
-  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
-  expect(await account.updateNonce()).toBe(3)
-})
-
-test('one server that lies takes no partner’s name away', async () => {
-  const { account } = await create('Ethereum')
-  await servers.Ethereum.mine()
-  const { Partners } = account
-  const stranger = 'e'.repeat(40)
-  let lies = 1
-  network.meddle = async (_, real) => {
-    const text = JSON.stringify(await real())
-    return JSON.parse(lies-- > 0 ? text.replaceAll(Partners[1]!.Address.slice(2).toLowerCase(), stranger) : text)
-  }
-  await account.updateMultisigPartnerSetting()
-  expect(lies).toBeLessThan(1)
-  expect(account.Partners).toEqual(Partners)
-  lies = Infinity
-  await account.updateMultisigPartnerSetting()
-  expect(account.partnerOfAddress(`0x${stranger}`)).toMatchObject({ Tag: '0xeeeeeeee' })
-  delete network.meddle
-})
-
-test('a server that stands still keeps no new partner away', async () => {
-  const { account } = await create('Ethereum')
-  await servers.Ethereum.mine()
-  const client = await servers.Ethereum.client()
-  const { data } = await client.call({ to: account.Address as Address, data: toFunctionSelector(abi[0]) })
-  const [{ Address: former }] = account.Partners as [{ Address: string }]
-  const newcomer = 'd'.repeat(40)
-  network.meddle = async (_, real) =>
-    JSON.parse(JSON.stringify(await real()).replaceAll(former.slice(2).toLowerCase(), newcomer))
-
-  const line = [telling(Date.now() / 1000 - 300, data!), coinsOf('Ethereum')[0]!.RunInNetwork]
-  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
-  await account.updateMultisigPartnerSetting()
-  expect(account.partnerOfAddress(`0x${newcomer}`)).not.toBeNull()
 })
 
 const listed = () => RedEvave.WalletMgr.MultisigAccounts.length
@@ -537,7 +408,7 @@ test('no server can have an order fail by too little gas: its signatures would s
   }
 })
 
-test('what an account has paid stays in its history, and its call in that of the partner who paid the fee, though a server stands still', async () => {
+test('what an account has paid stays in its history, and its call in that of the partner who paid the fee', async () => {
   const { account } = await create('Ethereum')
   await servers.Ethereum.mine()
   await servers.Ethereum.pay(account.Address)
@@ -549,13 +420,6 @@ test('what an account has paid stays in its history, and its call in that of the
   const { Hash } = await order.sendExecTransaction(exec)
   await servers.Ethereum.mine()
 
-  const { Network } = payer!.RunInNetwork!
-  const real = Network!.callRpc.bind(Network)
-  vi.spyOn(Network!, 'callRpc').mockImplementation((request, answer) =>
-    request.method === 'eth_getTransactionByHash' ? answer({ error: false, data: null }) : real(request, answer),
-  )
-  const line = [{ Network }, { Network: { callRpc: real } }]
-  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
   for (const coin of [account.ShowToken!, payer!, account.ShowToken!]) await coin.getTransactionList()
   const { ShowToken } = await afterRestart(account)
   const histories = [ShowToken!, coinFromStore(payer!.Name!, payer!.DBKey!)!].map(({ Transactions }) =>

@@ -1,7 +1,5 @@
 import { AppConfig } from '@core/globals'
-import { pause, reasonOf, Tools } from '@core/tools'
-import { UncertainError } from '@nk/blockchain/model'
-import { hear } from '@nk/blockchain/network/hear'
+import { reasonOf, Tools } from '@core/tools'
 import { type Pair, pairOfTag } from './pairTable'
 import {
   decodeServerExchangeRateInfo,
@@ -14,15 +12,12 @@ import {
   type Row,
   rowsOf,
   type UnclaimedRecord,
-  yieldOf,
 } from './records'
 import { accepted, type Done, Refusal, refusalOf, report, ServiceClient } from './ServiceClient'
 import { type Family, type Service, services } from './services'
 
 /** The code of a rate reply while the service takes no orders. */
 const CLOSED = 201
-/** Milliseconds. Servers of one service may share its orders, and read them from a copy. */
-const COPYING_LAG = 3000
 
 interface SignedOrder {
   readonly Hash: string | null
@@ -81,27 +76,8 @@ export class ExchangeNetwork extends ServiceClient {
   updateExchangeRate(done?: Done<Record<string, Rate>>): void {
     report(this.rates(), done)
   }
-  /**
-   * Of each pair the best that a server names, or with three of them the second best: one that lies can't have the user
-   * paid too little, and what is above the service's own rate it refuses.
-   */
   private async rates(): Promise<Record<string, Rate>> {
-    const told = await this.told((server) => this.ratesTold(server))
-    const tags = new Set(told.flatMap(Object.keys))
-    const best = [...tags].map((tag): [string, Rate] => {
-      const rates = told.flatMap((one) => one[tag] ?? []).toSorted((a, b) => yieldOf(b).comparedTo(yieldOf(a)) ?? 0)
-      return [tag, rates[rates.length > 2 ? 1 : 0]!]
-    })
-    return Object.fromEntries(best)
-  }
-  /** What each server says. Rejects where none answers. */
-  private async told<T>(ask: (server: ExchangeNetwork) => Promise<T>): Promise<T[]> {
-    const { family, urls } = this
-    const told = urls.length > 1 ? await hear(urls.map((base) => ask(new ExchangeNetwork(family, base)))) : []
-    return told.length > 0 ? told : [await ask(this)]
-  }
-  private async ratesTold(server: ExchangeNetwork): Promise<Record<string, Rate>> {
-    const reply = await server.read('get_system_rate', { map_type: this.service.rates }, 'GET')
+    const reply = await this.read('get_system_rate', { map_type: this.service.rates }, 'GET')
     const isClosed = reply.error !== 'NO' && reply.code === CLOSED && this.service.rates === 'oku'
     if (isClosed) throw new Refusal('Exchange invalid', { Enable: false })
     return decodeServerExchangeRateInfo(this.family, accepted(reply))
@@ -140,28 +116,6 @@ export class ExchangeNetwork extends ServiceClient {
     if (this.service.isBare) return { Hash: order.Hash, ...this.decodeServerOrderInfo(reply.data ?? reply) }
     return this.decodeServerOrderInfo(reply.data)
   }
-  /**
-   * What each of several servers has as this order, once it was handed to all of them. Anybody can sign for the payer, so
-   * one that lies could register the payment for a receiver of its own.
-   */
-  async registered(order: SignedOrder): Promise<(OrderRecord | null)[]> {
-    if (this.urls.length < 2) return []
-    const told = this.urls.map(async (base) => {
-      const server = new ExchangeNetwork(this.family, base)
-      const refusal = await server.register(order).then(() => null, Object) // it may have it from another one
-      const find = () =>
-        server.find(order.Hash).catch((error: unknown) => {
-          if (!refusal || error instanceof UncertainError) throw error // one that is behind takes it, and can't find it yet
-          return null
-        })
-      const found = await find()
-      if (found) return found
-      accepted(await server.read('get_exchange_settings')) // one that is ill refuses this as well, and knows nothing
-      await pause(COPYING_LAG)
-      return find()
-    })
-    return hear(told, 3)
-  }
   private async submitOrder(order: SignedOrder): Promise<Row> {
     const { OrderMsgStr, SignedMessage: sig } = order
     if (!sig) throw new Refusal('Not enough input', '')
@@ -188,15 +142,11 @@ export class ExchangeNetwork extends ServiceClient {
   getOrderWithExchangeTxHash(hash: string | null, done?: Done<OrderRecord | null>): void {
     this.getOrderWithOrderID(hash, done)
   }
-  /** As it was changed last: a server that stands still would keep what was paid for from being claimed. */
   private async find(id: string | null): Promise<OrderRecord | null> {
     if (!id) throw new Refusal('Invalid order hash', '')
     const [method, field] = this.service.find
-    const told = await this.told(async (server) => {
-      const reply = await server.read(method, { [field]: id })
-      return this.decodeServerOrderInfo(this.service.isBare && reply.error !== 'YES' ? reply : accepted(reply))
-    })
-    return told.toSorted((a, b) => (b?.UpdateTime ?? 0) - (a?.UpdateTime ?? 0))[0]!
+    const reply = await this.read(method, { [field]: id })
+    return this.decodeServerOrderInfo(this.service.isBare && reply.error !== 'YES' ? reply : accepted(reply))
   }
 
   async getOrderWithExchangeTx({ Hash, InnerIndex, OrderIndex }: Transfer): Promise<OrderRecord | null> {
@@ -211,14 +161,8 @@ export class ExchangeNetwork extends ServiceClient {
     return rowsOf(await this.claimList('get_no_mint_order_list', tag, address)).map(decodeUnclaimedOrderInfo)
   }
   async getUnfinishedOrderList(tag: string, address: string | null, page = 1, pageSize = 50): Promise<OrderRecord[]> {
-    const paging = { page, pageSize }
-    const lists = await this.told((server) =>
-      server.claimList('get_all_incomplete_txs_by_address', tag, address, paging),
-    )
-    // One that stands still lacks what another phone has paid
-    const records = lists.flatMap((list) => this.decodeServerOrderInfoList(list))
-    const newestLast = records.toSorted((a, b) => (a.UpdateTime ?? 0) - (b.UpdateTime ?? 0))
-    return [...new Map(newestLast.map((record) => [record.Hash, record])).values()]
+    const list = await this.claimList('get_all_incomplete_txs_by_address', tag, address, { page, pageSize })
+    return this.decodeServerOrderInfoList(list)
   }
   /** Here `code` 0 is the mark of success. */
   private async claimList(method: string, tag: string, address: string | null, paging = {}): Promise<unknown> {

@@ -44,10 +44,6 @@ export function accepted(reply: Row): unknown {
   return reply.data
 }
 
-/** Reads race the servers, so one that lies can speak for all: where several have answered, two must agree. */
-export const isAgreed = (agreeing: readonly unknown[], answers: readonly unknown[]): boolean =>
-  agreeing.length >= Math.min(answers.length, 2)
-
 /** An ill server answers without the envelope, which a refusal has. */
 const isGood = (reply: unknown) => typeof Reflect.get(Object(reply), 'error') === 'string'
 

@@ -14,7 +14,7 @@ import type { ExchangeNetwork } from './ExchangeNetwork'
 import { OrderStatus } from './order'
 import type { CoinSigner, Pair } from './pairTable'
 import type { OrderRecord } from './records'
-import { dataOf, type Done, isAgreed } from './ServiceClient'
+import { dataOf, type Done } from './ServiceClient'
 import { services } from './services'
 
 /** One side of an order: the wallet's coin, or the pair's record of it. */
@@ -244,16 +244,11 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
     if (!this.ExchangeNetwork) return done({ error: true, message: 'Order no network connect.', data: null })
     const signed = this.orderDbData()
     const changed = { error: true as const, message: _t('T2TExchange.termsChanged'), data: null }
-    const client = this.ExchangeNetwork
-    const succeed = async () => {
-      const records = await client.registered(this)
-      const own = records.filter((record) => record && this.keepsTerms(record))
-      done(isAgreed(own, records) ? { error: false, message: 'send order success', data: this } : changed)
-    }
-    client.sendExchangeOrder(this, (result) => {
+    const success = { error: false as const, message: 'send order success', data: this }
+    this.ExchangeNetwork.sendExchangeOrder(this, (result) => {
       const isOwn = !result.error && Tools.isSameAddress(result.data?.Hash, this.Hash)
       if (isOwn && !this.keepsTerms(result.data!)) return done(changed)
-      if (isOwn && this.takeReply(result.data)) return succeed()
+      if (isOwn && this.takeReply(result.data)) return done(success)
       const refusal = result.error
         ? result
         : { error: true as const, message: `receive different order message: ${result.data?.Hash ?? ''}`, data: '' }
@@ -261,7 +256,7 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
       // The answer may be lost, and the next base then refuses what the first one has taken
       this.updateOrderInfo().then(
         () => {
-          if (this.keepsTerms(signed)) return succeed()
+          if (this.keepsTerms(signed)) return done(success)
           this.initWithSourceData(signed)
           done(changed)
         },

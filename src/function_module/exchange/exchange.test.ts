@@ -217,16 +217,6 @@ describe('the other families', () => {
     expect(await confirmLockAddress(exchanger).then(() => 'confirmed', String)).toContain(outcome)
   })
 
-  test('the state of a KEP order comes from the server that knows it', async () => {
-    const refusal = { code: 500, error: 'YES', message: 'There is no such order', data: null }
-    const other = await listen({ '/exchange': () => refusal })
-    onTestFinished(() => other.close())
-    replies.query_txhash_status = { erc20TxHash: '0xab', status: 2 }
-    const ServerAPI = [other, server].map(({ url }) => `${url}/exchange/api`)
-    const { ExchangeNetwork: client } = exchangerOf('KEPErc20_to_RUDA', { ServerAPI })
-    expect(await dataOf((done) => client.getOrderWithOrderID('0xab', done))).toMatchObject({ Hash: '0xab', Status: 2 })
-  })
-
   test('a stored lock address never takes the place of the one in the setting', async () => {
     await exchangerOf('USDTErc20_to_OKU', { LockAddress: ['Former'] })._saveServerAddressList()
     const later = exchangerOf('USDTErc20_to_OKU')

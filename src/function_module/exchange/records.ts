@@ -141,15 +141,6 @@ export interface Rate {
   readonly ProvideTokenPrice?: string
 }
 
-type Terms = Partial<Pick<Rate, 'Enable' | 'ExchangeRate' | 'ExchangeFee'>>
-/** What arrives for each unit that is paid. */
-export function yieldOf({ Enable = true, ExchangeRate, ExchangeFee }: Terms): BigNumber {
-  const share = BigNumber(1)
-    .minus(ExchangeFee || 0)
-    .times(ExchangeRate || 0)
-  return Enable && share.gt(0) ? share : BigNumber(0)
-}
-
 /** As with addresses: the check of a rate passes over what is missing and refuses rubbish. */
 const term = (value: unknown) => (value ? (decimal(value) ?? 'NaN') : undefined)
 

@@ -354,11 +354,6 @@ export class BlockChainCoin<
     const { CoinPriceMgr } = RedEvave.Blockchain
     await CoinPriceMgr.getLastCoinPrice([this.priceKey], CoinPriceMgr.domainOfChain(this.BelongToChain))
   }
-  /** By each price server alone. */
-  askForPrices() {
-    const { CoinPriceMgr } = RedEvave.Blockchain
-    return CoinPriceMgr.askEachServer(this.priceKey, CoinPriceMgr.domainOfChain(this.BelongToChain))
-  }
   /** Zeros while there is no price, as for most of many tokens. */
   get BalanceValue(): FiatValues {
     const price = this.MarketPrice

@@ -117,12 +117,11 @@ export class coinPriceMgr extends MultilineHttpRequest {
     chainType: number,
     symbols: readonly string[],
     currencies = 'USD,CNY,JPY',
-    bases = AppConfig.NetworkConfig.CoinPriceApiUrl ?? [],
   ): Promise<Record<string, Price>> {
     const { accessId } = AppConfig.Settings.prices
     const query = `method=getCoinRateBySymbols&sid=${accessId}&chain_type=${chainType}`
     const asked = `&fsyms=${encodeURIComponent(symbols.join(','))}&tsyms=${currencies}`
-    const urls = bases.map((base) => `${base}?${query}${asked}`)
+    const urls = (AppConfig.NetworkConfig.CoinPriceApiUrl ?? []).map((base) => `${base}?${query}${asked}`)
     return new Promise((resolve, reject) => {
       if (urls.length === 0) return reject(new Error('no coin price api'))
       this.pushRequest<PriceReply>({
@@ -135,15 +134,6 @@ export class coinPriceMgr extends MultilineHttpRequest {
           else resolve(readPrices(data.data, symbols))
         },
       })
-    })
-  }
-
-  /** What each server says by itself. */
-  askEachServer(symbol: string, domain: PriceDomain): Promise<Price | undefined>[] {
-    const type = chainTypes[domains[domain].chain ?? ''] ?? 0
-    return (AppConfig.NetworkConfig.CoinPriceApiUrl ?? []).map(async (base) => {
-      const prices = await new coinPriceMgr().pushQueryCoinPriceRequest(type, [symbol], undefined, [base])
-      return prices[symbol]
     })
   }
 

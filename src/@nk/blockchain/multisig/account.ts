@@ -152,17 +152,10 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
     return onAppLine(this.BelongToChain, question(this.network))
   }
 
-  /**
-   * An account that no factory of the build knows stays unconfirmed: it is still on its way, or somebody else's code. So does
-   * one that a server denies: if it never came to be, only this phone could still make it, and reach what was paid there.
-   */
+  /** An account that no factory of the build knows stays unconfirmed: it is still on its way, or somebody else's code. */
   async updateConfirmedState(): Promise<boolean> {
     const isKnown = this.Version !== NO_VERSION || (await this.findVersion())
-    const isThere = isKnown && (await this.ask((network) => network.updateConfirmedState(this.Address)))
-    if (isThere !== this.isConfirmed) {
-      const told = await this.ask((network) => network.confirmedAtEachServer(this.Address))
-      if (told.every((other) => other === isThere)) this.isConfirmed = isThere
-    }
+    this.isConfirmed = isKnown && (await this.ask((network) => network.updateConfirmedState(this.Address)))
     const { Version, isConfirmed } = this
     this.updatePureProperty({ Version, isConfirmed })
     return isConfirmed
@@ -210,9 +203,6 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   async updateMultisigPartnerSetting(): Promise<this> {
     const setting = await this.ask((network) => network.checkMultisigAccountPartnerAndThreshold(this.Address))
     if (this.hasSetting(setting) || !isSoundSetting(setting)) return this
-    // One server that lies could take the partners' names and signatures away for good
-    const told = await this.ask((network) => network.settingsAtEachServer(this.Address))
-    if (told.some((other) => this.hasSetting(other))) return this
     const Partners = setting.Partners.map(
       (Address) => this.partnerOfAddress(Address) ?? { Address, Tag: autoTag(Address) },
     )

@@ -5,12 +5,10 @@ import { BlockchainTools } from '../chain/abiTools'
 import { chainAddressToMachineAddress, chainUtil } from '../chain/blockchainTools'
 import type { Abi } from '../chain/Chain'
 import { AbiLib, method } from '../chain/evm/abi'
-import { standsStill } from '../chain/evm/replaced'
 import { type EvmLine, lineOf } from '../chain/evm/source'
 import { NorvikDAduriUtil } from '../chain/evm/util'
 import { unlessRefused } from '../model'
 import { agreeing } from '../network/agree'
-import { hear, seek } from '../network/hear'
 import { accountAddress, orderHash } from './computed'
 
 // An entry of the build needs ABIs of its own only where its contracts differ from these
@@ -85,14 +83,8 @@ export class NorvikDAduriMultisigNetwork {
     const answer = await this.ask(account, this.accountAbi, 'getOwnersAndThreshold')
     return answer !== null && isSoundSetting({ Partners: this.addresses(answer[0]), Threshold: countOf(answer[1]) })
   }
-  /**
-   * The least that a server names which goes on. An order with a later one fails and shows its signatures: once the next order
-   * has passed, which the user makes in its place, anybody could have it carried out as well.
-   */
   async updateNonce(account: string): Promise<number> {
-    const ask = async (network: this) => countOf((await network.read(account, this.accountAbi, 'nonce'))[0])
-    const told = await this.atEachServer(ask)
-    return told.length > 0 ? Math.min(...told) : ask(this)
+    return countOf((await this.read(account, this.accountAbi, 'nonce'))[0])
   }
   /** What partners sign to have an account make a call. Asks nobody where the build says how it is made. */
   async hashToSign(account: string, call: AccountCall, nonce: number): Promise<string> {
@@ -115,23 +107,6 @@ export class NorvikDAduriMultisigNetwork {
     if (!answer) throw new Error('get invalid ms account threshold value')
     return { Partners: this.addresses(answer[0]), Threshold: countOf(answer[1]) }
   }
-  confirmedAtEachServer(account: string): Promise<boolean[]> {
-    return this.atEachServer((network) => network.updateConfirmedState(account))
-  }
-  settingsAtEachServer(account: string): Promise<PartnerSetting[]> {
-    return this.atEachServer((network) => network.checkMultisigAccountPartnerAndThreshold(account))
-  }
-  /**
-   * What each server of the line says by itself. One that stands still may know only what was. The others have their time for
-   * each question: one that lies would be through with all at once.
-   */
-  private async atEachServer<T>(question: (network: this) => Promise<T>, steps?: number): Promise<T[]> {
-    const asked = (this.line()?.eachServer ?? []).map(async (server) => {
-      if (await standsStill(server)) throw new Error('it stands still')
-      return new NorvikDAduriMultisigNetwork(this.BelongToChain, this.config, () => server) as this
-    })
-    return hear((await hear(asked)).map(question), steps)
-  }
   encodeExec({ to, value, data }: AccountCall, signatures: string): string | null {
     return (
       this.config &&
@@ -144,16 +119,11 @@ export class NorvikDAduriMultisigNetwork {
     hash: string,
     line = this.line(),
   ): Promise<{ readonly FromAddress: string; readonly ToAddress: string; readonly Amount: string } | null> {
-    const find = (server: EvmLine | null) =>
-      unlessRefused(
-        NorvikDAduriUtil.callRpcMethod<{ to?: unknown; input?: unknown } | null>(
-          server?.Network,
-          'eth_getTransactionByHash',
-          [Tools.addHexHeader(hash)],
-        ),
-      )
-    // One that is behind doesn't know what another one has listed
-    const found = (await find(line)) ?? (await seek((line?.eachServer ?? []).map(find), (call) => call !== null))
+    const asked = [Tools.addHexHeader(hash)]
+    type Call = { readonly to?: unknown; readonly input?: unknown } | null
+    const found = await unlessRefused(
+      NorvikDAduriUtil.callRpcMethod<Call>(line?.Network, 'eth_getTransactionByHash', asked),
+    )
     if (!found) return null
     try {
       const data = String(found.input)
@@ -167,29 +137,16 @@ export class NorvikDAduriMultisigNetwork {
 
   // The factory
 
-  /**
-   * Only then the address is known to run the account's code: any other contract can answer what it likes. One server that lies
-   * could name a thief's, so each must say so.
-   */
+  /** Only then the address is known to run the account's code: any other contract can answer what it likes. */
   async isProxy(address: string): Promise<boolean> {
-    const ask = this.madeByFactory(address)
-    return (await ask(this)) && (await this.atEachServer(ask)).every(Boolean)
-  }
-  private madeByFactory(address: string): (network: this) => Promise<boolean> {
     const { FactoryContractAddress, AccountLogicContractAddress } = this.entry
     const asked = [this.hex(address), [this.hex(AccountLogicContractAddress)]]
-    return async (network) =>
-      (await network.read(FactoryContractAddress, this.factoryAbi, 'isProxy', ...asked))[0] === true
+    return (await this.read(FactoryContractAddress, this.factoryAbi, 'isProxy', ...asked))[0] === true
   }
-  /** Of an account that the factory has made, as each server tells it. Else null. */
+  /** Of an account that the factory has made. Else null. */
   async settingOf(address: string): Promise<PartnerSetting | null> {
-    const isMade = this.madeByFactory(address)
-    const ask = async (network: this) =>
-      (await isMade(network)) ? network.checkMultisigAccountPartnerAndThreshold(address) : null
-    const setting = await ask(this)
-    if (!setting || !isSoundSetting(setting)) return null
-    const told = await this.atEachServer(ask, 2)
-    return told.every((other) => other && isSameSetting(other, setting)) ? setting : null
+    const setting = (await this.isProxy(address)) ? await this.checkMultisigAccountPartnerAndThreshold(address) : null
+    return setting && isSoundSetting(setting) ? setting : null
   }
 
   /** With a new salt each time: the same partners get another account. */
@@ -268,7 +225,7 @@ export class NorvikDAduriMultisigNetwork {
     const result = await NorvikDAduriUtil.callRpcMethod(this.line()?.Network, 'eth_call', [call, 'latest'])
     return result === '0x' ? null : AbiLib.decodeMethod(entry, result)
   }
-  protected async read(to: string, abi: Abi, name: string, ...values: unknown[]): Promise<unknown[]> {
+  private async read(to: string, abi: Abi, name: string, ...values: unknown[]): Promise<unknown[]> {
     const answer = await this.ask(to, abi, name, ...values)
     if (!answer) throw new Error(`There is no contract at ${to}`)
     return answer

@@ -5,12 +5,11 @@ import { tags, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SendReply } from '../../coin/BlockchainTransaction'
 import { type Book, type SendOptions, sendPayment } from '../../payment/sendPayment'
-import { ask, ContradictionError, type Source, StoredModel, take } from '../../model'
-import { hear } from '../../network/hear'
+import { ContradictionError, type Source, StoredModel, take, unlessRefused } from '../../model'
+import { agreeing } from '../../network/agree'
 import { BlockchainTools } from '../abiTools'
 import type { Abi } from '../Chain'
 import type { Signature } from './codec'
-import { clientsByHost } from './hosts'
 import { type Layer, NorvikStableToken, type TransactionStableTokenAdminAction as ActionTx } from './stableToken'
 
 /** Of call data: "0x" and the function's selector. */
@@ -198,13 +197,11 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
     this.lostTx = (await waiting?.updateUnlessLost()) ? waiting : null
     if (!waiting || this.Stage !== Stage || !waiting.isDecided) return this
     const hasSucceeded = waiting.isAccepted
-    // Until each server knows its block, one that lies is alone in telling which request it has made
-    if (hasSucceeded && (await waiting.isDisputed(waiting.ReceiptStatus))) return this
     // It never ran, so the lock of the request is still open
     if (waiting.isExpired && this.ApplicationLockedID) this.Stage = 'ApplicationTxConfirmed'
     else if (Stage === 'SendConfirmTx') this.Stage = hasSucceeded ? 'ConfirmTxConfirmed' : 'ConfirmTxContractFail'
     else if (hasSucceeded) {
-      await this.compareLockIds(waiting)
+      if (!(await this.isLockAgreed(waiting))) return this
       this.onApplicationTxConfirmed()
     } else this.Stage = 'ApplicationTxContractFail'
     this.saveToDataBase()
@@ -236,18 +233,19 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
       throw new ContradictionError(_t('stableTokenInfoPage.otherLock'))
     return id
   }
-  /** A lie that fits the request shows only when another host is asked. */
-  private async compareLockIds(request: ActionTx): Promise<void> {
-    const clients = request.RunInNetwork ? [...clientsByHost(request.RunInNetwork).values()] : []
-    if (clients.length < 2) return
-    const idOf = ({ ContractRunLogs: logs }: { readonly ContractRunLogs?: unknown }) =>
-      Array.isArray(logs) ? this.lockIdIn(logs) : null
-    const asked = clients.map(async (client) =>
-      idOf(await ask<object>((callback) => client.getTransaction(request.Hash, callback))),
-    )
+  /** The id stands on no screen, and a lie may fit the request. False while a server doesn't know the block yet. */
+  private async isLockAgreed(request: ActionTx): Promise<boolean> {
+    const idOf = (logs: unknown) => (Array.isArray(logs) ? this.lockIdIn(logs) : null)
+    let isEarly = false
+    const agreed = await agreeing(request.RunInNetwork?.eachServer ?? [], async ({ Network }) => {
+      const details = await unlessRefused(request.detailsNow(Network))
+      isEarly ||= details?.ReceiptStatus !== request.ReceiptStatus
+      return idOf(details?.ContractRunLogs)
+    })
     // Whoever has lied before may tell the truth by now
-    const ids = [...(await hear(asked)), idOf(request)].filter((id) => id !== null)
-    if (new Set(ids).size > 1) throw new ContradictionError(_t('stableTokenInfoPage.otherLock'))
+    if (!isEarly && agreed?.answer !== idOf(request.ContractRunLogs))
+      throw new ContradictionError(_t('stableTokenInfoPage.otherLock'))
+    return !isEarly
   }
 
   // The record

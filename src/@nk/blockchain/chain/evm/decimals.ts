@@ -1,6 +1,6 @@
 import { _t } from '@core/globals'
 import { ask } from '../../model'
-import { hear } from '../../network/hear'
+import { agreeing } from '../../network/agree'
 import { tokenOfBuild } from '../supportedCoins'
 import { ERC20 } from './abi'
 import { clientsByHost } from './hosts'
@@ -36,14 +36,9 @@ export async function askDecimals(
   const known = tokenOfBuild(token)
   if (known) return { Decimal: known.Decimal, toldBy: null }
   if (!line) throw new Error('Network === null')
-  const questions = Array.from(clientsByHost(line), async ([host, client]) => {
-    return { host, Decimal: await decimalsAt(client, token) }
+  const told = await agreeing([...clientsByHost(line)], ([, client]) => decimalsAt(client, token)).catch(() => {
+    throw new Error(_t('sendTxPage.noDecimals'))
   })
-  const answers = await hear(questions)
-  const [told, another] = answers
-  if (!told) throw new Error(_t('sendTxPage.noDecimals'))
-  if (!another) return { Decimal: told.Decimal, toldBy: told.host }
-  const agreed = answers.find(({ Decimal }, n) => answers.some((other, m) => m !== n && other.Decimal === Decimal))
-  if (!agreed) throw new Error(_t('sendTxPage.decimalsDiffer').replace('{}', () => token.Symbol))
-  return { Decimal: agreed.Decimal, toldBy: null }
+  if (!told) throw new Error(_t('sendTxPage.decimalsDiffer').replace('{}', () => token.Symbol))
+  return { Decimal: told.answer, toldBy: told.toldBy?.[0] ?? null }
 }

@@ -2,10 +2,9 @@ import { Check, ChevronDown, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t, AppSetting } from '@core/globals'
-import { isRecent } from '@core/tools'
+import { isRecent, pause } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import { awake } from '@nk/blockchain/network/hear'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
 import { Amount, CoinIcon, CoinName, formatAmount } from '../../ui/figures'
@@ -38,8 +37,8 @@ interface State {
   price: number
 }
 
-/** Seconds for the price servers. Without an answer, the last price that was heard will do. */
-const PRICE_LIMIT = 10
+/** Milliseconds for the price servers. Without an answer, the last price that was heard will do. */
+const PRICE_LIMIT = 10_000
 /** Milliseconds for which a price holds. */
 const PRICE_AGE = 60_000
 
@@ -164,7 +163,7 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
   private async renewPrice(): Promise<void> {
     const { token, currency } = this.state
     if (!token || currency === 'coin' || isRecent(this.pricedAt, PRICE_AGE)) return
-    const price = await askPrice(token, currency, 0)
+    const price = await askPrice(token, currency)
     const { token: now, currency: unit, inputAmount } = this.state
     if (!price || now !== token || unit !== currency) return
     this.pricedAt = Date.now()
@@ -239,7 +238,7 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
   }
   private async takeCurrency(token: BlockChainCoin, currency: (typeof currencies)[number]): Promise<void> {
     this.dismissPrompt()
-    const last = awake(PRICE_LIMIT).then(() => priceOf(token, currency))
+    const last = pause(PRICE_LIMIT).then(() => priceOf(token, currency))
     const price = await this.waitFor(Promise.race([askPrice(token, currency), last]), { busy: _t('common.refreshing') })
     if (!this.didMount) return
     if (price) this.begin(token, currency, price)

@@ -1,6 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig, BlockchainDef, QRScanMgr, RedEvave } from '@core/globals'
-import { pause } from '@core/tools'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { filled } from '@test/filled'
@@ -31,10 +30,6 @@ test('a currency becomes coins at the price of the moment, half up to the last d
   expect(convertAmount('2', btc, 'JPY')).toBe('0')
 })
 
-const naming =
-  (price: string): Server =>
-  async (...question) =>
-    JSON.parse(JSON.stringify(await market(...question)).replaceAll('3200', price))
 const silent: Server = () => new Response(null, { status: 502 })
 async function priceBy(...servers: Server[]) {
   const listening = await Promise.all(servers.map((server) => listen({ '/price': server })))
@@ -43,29 +38,9 @@ async function priceBy(...servers: Server[]) {
   return askPrice(eth, 'USD')
 }
 
-test('one price server that lies has no code ask for a tenth, nor for a little less', async () => {
-  expect(await priceBy(naming('32000'), market)).toBeUndefined()
-  expect(await priceBy(naming('32000'), market, market)).toBe(3200)
-  expect(await priceBy(naming('3500'), market)).toBe(3200)
+test('a code asks at the price of the server that answers, or at the last one that was heard', async () => {
   expect(await priceBy(silent, market)).toBe(3200)
-})
-
-test('nor does one that keeps the phone busy with a huge answer', async () => {
-  vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'pricesOfChain').mockReturnValue({ ETH: { USD: 32000, CNY: 1, JPY: 1 } })
-  vi.useFakeTimers()
-  onTestFinished(() => (vi.useRealTimers(), void vi.restoreAllMocks()))
-  const prices = [0, 10_500].map((after) => pause(after).then(() => ({ USD: after ? 3200 : 32000, CNY: 1, JPY: 1 })))
-  eth.askForPrices = () => prices
-  const page = filled(new QRPaymentReceiptPage({} as never), { token: eth })
-  const told = { didMount: true, dismissPrompt() {}, showActivityToast() {}, hideActivityToast() {} }
-  Object.assign(page, told, { showAlert: vi.fn() })
-  const taken = page['takeCurrency'](eth, 'USD')
-  await vi.advanceTimersByTimeAsync(0)
-  vi.advanceTimersByTime(10_000) // at once: nothing else runs meanwhile
-  await vi.advanceTimersByTimeAsync(4000)
-  await taken
-  expect(page.state.price).toBe(0)
-  expect(page.showAlert).toHaveBeenCalled()
+  expect(await priceBy(silent)).toBe(3200)
 })
 
 const read = (text: string) => QRScanMgr.PaymentQRManager.decodeQRString(text)

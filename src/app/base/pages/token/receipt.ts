@@ -3,7 +3,6 @@ import { QRScanMgr } from '@core/globals'
 import { fewWords } from '@core/tools'
 import { tokenUnits } from '@nk/blockchain/chain/units'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import { hear } from '@nk/blockchain/network/hear'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { Receipt } from '@coldwallet/qr/payment'
 import { listedName, shortAddress } from '../../ui/figures'
@@ -36,23 +35,10 @@ export const decimalsOf = (unit: AmountUnit, coin: BlockChainCoin): number =>
 export const priceOf = (coin: BlockChainCoin, unit: AmountUnit): number =>
   unit === 'coin' ? 0 : Number(coin.MarketPrice?.[unit] ?? 0)
 
-/** By so much may the prices of two servers differ. */
-const APART = 0.1
-
-/**
- * The same, for a code that somebody will pay. Reads race the price servers, so one that lies could have the user ask for a
- * tenth: where several answer, two must say about the same. Undefined where they don't.
- * @param last counts where none answers
- */
-export async function askPrice(
-  coin: BlockChainCoin,
-  unit: (typeof currencies)[number],
-  last = priceOf(coin, unit),
-): Promise<number | undefined> {
-  const answers = (await hear(coin.askForPrices())).map((price) => Number(price?.[unit]))
-  const told = answers.filter((price) => price > 0).toSorted((a, b) => a - b) // at the higher one the user would get less
-  if (told.length < 2) return told[0] ?? last
-  return told.find((price, n) => told.some((other, m) => m !== n && Math.abs(price / other - 1) < APART))
+/** The same as the price service says now. Without an answer, the last price that was heard will do. */
+export async function askPrice(coin: BlockChainCoin, unit: AmountUnit): Promise<number> {
+  await coin.updateMarketPrice().catch((error: unknown) => console.log('no news of the price: ', error))
+  return priceOf(coin, unit)
 }
 
 /** The typed amount in whole coins. */
