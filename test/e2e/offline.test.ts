@@ -33,7 +33,7 @@ test('amounts come once the phone has a network, and the app opens without one, 
   const app = await openApp({ servers: { '/api/trx/v2': handle }, browser: { serviceWorkers: 'allow' } })
   await recoverWallet(app)
   const trx = () => app.page.getByRole('button', { name: /^TRX/ }).getByText('1000.00')
-  await app.page.getByText('Some amounts may be out of date').waitFor()
+  await app.page.getByText('This may be out of date').waitFor()
   isOut = false
   // On a busy machine the first questions may still meet the network that is gone
   const connect = async () => {

@@ -36,7 +36,7 @@ test('the first screen and its sheets have their texts before the rest of the la
   const { page } = app
   const wordsOf = async () => {
     await page.locator('.asset-list .amount').first().waitFor()
-    await page.getByText('Some amounts may be out of date').waitFor()
+    await page.getByText('This may be out of date').waitFor()
     await page.getByRole('button', { name: 'More' }).click()
     await page.getByRole('dialog').waitFor()
     return page.locator('body').innerText()

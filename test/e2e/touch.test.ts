@@ -14,7 +14,7 @@ test('a finger that rests opens a coin all the same, and one that scrolls leaves
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
     session.send('Input.dispatchTouchEvent', { type, touchPoints })
 
-  await page.getByText('Some amounts may be out of date').waitFor() // moves the list
+  await page.getByText('This may be out of date').waitFor() // moves the list
   const coin = (await button(page, /^ETH Ethereum/).boundingBox())!
   await touch('touchStart', { x: coin.x + 100, y: coin.y + 20 })
   await page.locator('.moved').waitFor()

@@ -211,7 +211,7 @@ test('a coin is moved by a long press or by keys, and stays there', async () => 
   const order = async () => (await rows().allTextContents()).map((text) => text.slice(0, 3))
   await app.page.locator('.movable').nth(2).waitFor()
   expect(await order()).toEqual(['BTC', 'ETH', 'TRX'])
-  await app.page.getByText('Some amounts may be out of date').waitFor() // it comes above the rows, and moves them
+  await app.page.getByText('This may be out of date').waitFor() // it comes above the rows, and moves them
 
   const [first, last] = [(await rows().first().boundingBox())!, (await rows().last().boundingBox())!]
   const session = await app.page.context().newCDPSession(app.page)

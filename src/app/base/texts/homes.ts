@@ -198,7 +198,7 @@ export const homes = {
       'Only for OKUWallet. For other wallets, leave the amount empty.',
       '仅供 OKUWallet 扫描。使用其他钱包付款时，请将金额留空。',
       '僅供 OKUWallet 掃描。使用其他錢包付款時，請將金額留空。',
-      'OKUWallet 専用です。ほかのウォレットには、金額を空にしてください。',
+      'OKUWallet 専用です。ほかのウォレットで支払ってもらうときは、金額を空にしてください。',
     ],
     haveNoTokenPrice: ['No price', '暂无价格', '暫無價格', '価格がありません'],
     haveNoTokenPriceMsg: [

@@ -230,8 +230,8 @@ export const sharedAddress = {
     /** The steps, a line each. */
     activationNext: [
       'Let each partner check their address in their own OKUWallet.\nAdd the account, and send it more than 100 TRX.\nActivate it. That costs 100 TRX for good.',
-      '请每位共管人在自己的 OKUWallet 中核对其地址。\n将账户添加到钱包，并转入超过 100 TRX。\n激活账户，会花费 100 TRX，不会退还。',
-      '請每位共管人在自己的 OKUWallet 中核對其地址。\n將帳戶新增至錢包，並轉入超過 100 TRX。\n啟用帳戶，會花費 100 TRX，不會退還。',
+      '请每位共管人在自己的 OKUWallet 中核对其地址。\n将账户添加到钱包，并转入超过 100 TRX。\n激活账户：花费 100 TRX，不退还。',
+      '請每位共管人在自己的 OKUWallet 中核對其地址。\n將帳戶新增至錢包，並轉入超過 100 TRX。\n啟用帳戶：花費 100 TRX，不退還。',
       '各共同管理者に、自分の OKUWallet でアドレスを確認してもらいます。\nアカウントをウォレットに追加し、100 TRX より多く送ります。\n有効化します。100 TRX がかかり、戻りません。',
     ],
     signExplain: [

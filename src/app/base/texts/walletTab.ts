@@ -4,10 +4,10 @@ import type { Texts } from './languages'
 export const walletTab = {
   assetHomePage: {
     outdated: [
-      'Some amounts may be out of date: a network doesn’t answer.',
-      '有网络没有响应，部分金额可能不是最新的。',
-      '有網路沒有回應，部分金額可能不是最新的。',
-      '応答のないネットワークがあり、一部の金額が最新でない可能性があります。',
+      'This may be out of date: a network doesn’t answer.',
+      '有网络没有响应，显示的内容可能不是最新的。',
+      '有網路沒有回應，顯示的內容可能不是最新的。',
+      '応答のないネットワークがあり、表示が最新でない可能性があります。',
     ],
     moveByKeys: [
       'Coins. Alt and an arrow key move one',

@@ -36,9 +36,9 @@ export const wallets = {
     ],
     staysInTab: [
       'The wallets in this tab don’t come along: recover them there.',
-      '此标签页里的钱包不会一起过去，请在那里恢复。',
-      '此分頁裡的錢包不會一起過去，請在那裡恢復。',
-      'このタブのウォレットは移らないため、そこで復元してください。',
+      '此标签页里的钱包不会一起过去，请从主屏幕打开后恢复。',
+      '此分頁裡的錢包不會一起過去，請從主畫面開啟後恢復。',
+      'このタブのウォレットは移りません。ホーム画面から開いて復元してください。',
     ],
     walletInBrowser: [
       'Made a wallet in the browser? Recover it here from its words and password.',

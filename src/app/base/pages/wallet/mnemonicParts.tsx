@@ -35,7 +35,7 @@ export function LossOfTab() {
   const told = [
     isLostSoon && _t('hdWalletHomePage.toHomeScreenFirst'),
     isLostSoon && hasWallet && _t('hdWalletHomePage.staysInTab'),
-    isInTab() && _t('hdWalletHomePage.noPrivateTab'),
+    isInTab() && !isLostSoon && _t('hdWalletHomePage.noPrivateTab'),
     isApartFromBrowser() && !hasWallet && _t('hdWalletHomePage.walletInBrowser'),
   ].filter(Boolean)
   return told.length > 0 && <p className="card info">{told.join(' ')}</p>
