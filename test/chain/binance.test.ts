@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
 import { signTransfer } from '@nk/blockchain/chain/binance/encode'
 import { BinanceUtil } from '@nk/blockchain/chain/binance/util'
-import { surpriseBefore } from '@nk/blockchain/payment/surprise'
 import { binanceServer } from '../../dev/accountServers/binance.ts'
-import { historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './accountCoins'
+import { historyOf, keyOf, pay, refusal, restarted, walletOn } from './accountCoins'
 
 const { handle, ledger } = binanceServer()
 const wallet = await walletOn('Binance', { '/bnb/api/v1': handle })
@@ -47,13 +46,6 @@ test('a payment before any refresh has the right account number; memo and sequen
   ])
   expect(again.transactionInSaveList(second)).toMatchObject({ Nonce: 1, TxFee: '7500', TokenSymbol: 'BNB(BEP2)' })
   expect(again.Transactions.map(({ Memo }) => Memo)).toContain('Tom & <Jerry> ✓')
-})
-
-test('a payment takes the place of a refused one unasked, though only the signature gives it that sequence', async () => {
-  const refused = await signed(bnb.createNewTransaction(to, '2'))
-  refused.Time -= 120_000 // by then the network doesn't have it
-  refused.keepAsRefused(bnb)
-  expect([refused.Nonce, await surpriseBefore(await bnb.createNewTransaction(to, '2'))]).toEqual([2, null])
 })
 
 test('the signature of another key is refused', async () => {

@@ -4,7 +4,7 @@ import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
 import { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
-import { surpriseBefore } from '@nk/blockchain/payment/surprise'
+import { samePayment } from '@nk/blockchain/payment/similar'
 import { expect, it } from 'vitest'
 import { friend, keyOf, openBitcoin } from './bitcoin'
 
@@ -41,5 +41,6 @@ it('an M-of-N payment that went out unanswered is found after a restart; one tha
   await server.mine()
   await btc.getBalance()
   const again = await btc.createNewTransaction([{ address: friend, value: 10_000 }], 2)
-  expect(await surpriseBefore(again)).toMatchObject({ hasArrived: true })
+  const paid = wallet.HoldingChainCoin.flatMap((one) => one.Transactions)
+  expect(samePayment(again, paid)).toMatchObject({ Hash: Transactions[0]!.Hash })
 })

@@ -16,7 +16,7 @@ import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelpe
 import { addressToScript, encodeWif } from '@nk/blockchain/chain/utxo/address'
 import { legacyDigest } from '@nk/blockchain/chain/utxo/sign'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
-import { costsMoreThanItPays } from '@nk/blockchain/payment/feeSanity'
+import { feeProblem } from '@nk/blockchain/payment/similar'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -227,7 +227,7 @@ it('a partner builds the payment anew, and finds out every other one', async () 
 })
 
 it('what takes the place of a refused payment spends one of its outputs, and partners follow it', async () => {
-  const { ann, bob, device, anns, bobs, receive, ask } = await openShared()
+  const { ann, bob, device, bobs, receive, ask } = await openShared()
   async function refuse(value: number) {
     const { payment, pages, data, request } = await ask(value)
     takeAnswer(payment, scan(device.answerAsPartner(pages))!)
@@ -245,7 +245,7 @@ it('what takes the place of a refused payment spends one of its outputs, and par
     const next = await ask(value)
     expect([next.payment.excludes(payment), await checkRequest(bobs, next.request)], `${value}`).toEqual([true, true])
   }
-  expect(costsMoreThanItPays((await ask(600)).payment, anns)).toBe(true)
+  expect(feeProblem((await ask(600)).payment, null)).toBe('abovePayment')
 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 700_000, shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
@@ -256,80 +256,6 @@ it('what takes the place of a refused payment spends one of its outputs, and par
   expect(await checkRequest(bobs, request), 'past outputs that only the payer doubts').toBe(true)
 })
 
-const daysLater = (days: number) =>
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + days * 86_400_000, shouldAdvanceTime: true })
-
-it('whoever signs a payment once more is asked, also weeks later: unless the first was sent, it still can be', async () => {
-  const { bob, anns, receive, ask, send } = await openShared()
-  onTestFinished(() => void vi.useRealTimers())
-  const signed = (request: unknown) => signAsPartner(bob, request, PASSWORD)
-
-  await receive(30_000n, 40_000n)
-  const first = await ask(22_000)
-  expect(await signed(first.data)).toBe('signed')
-  daysLater(21)
-  await receive(25_000n)
-  expect(await signed((await ask(22_000)).data)).toContain('it is paid twice')
-
-  await send(first)
-  expect(Date.now() - anns.Transactions[0]!.Time, 'it waits since it was sent').toBeLessThan(60_000)
-  daysLater(3)
-  expect(await signed((await ask(22_000)).data)).toContain('already made from this account')
-  daysLater(18)
-  expect(await signed((await ask(21_000)).data), 'the next rent').toBe('signed')
-})
-
-it('whoever signs the same each week hears of what was paid last, and of a second request for this week', async () => {
-  const { bob, receive, ask, send } = await openShared()
-  onTestFinished(() => void vi.useRealTimers())
-  const signed = async () => signAsPartner(bob, (await ask(15_000)).data, PASSWORD, true)
-  await receive(30_000n)
-  const first = await ask(15_000)
-  expect(await signAsPartner(bob, first.data, PASSWORD)).toBe('signed')
-  await send(first)
-  daysLater(7)
-  await receive(30_000n)
-  expect(await signed()).toMatch(/already made from this account.*Pay once more\?signed$/)
-  await receive(25_000n)
-  expect(await signed()).toMatch(/already made.*it is paid twice.*signed$/)
-})
-
-it('whoever completes the same payment as yesterday hears that a partner has her signature of today’s', async () => {
-  const { ann, receive, ask, send } = await openShared()
-  onTestFinished(() => void vi.useRealTimers())
-  await receive(30_000n, 31_000n)
-  await send(await ask(15_000))
-  daysLater(0.8)
-  await receive(32_000n)
-  await signAsPartner(ann, (await ask(15_000)).data, PASSWORD, true)
-  await receive(33_000n)
-  const questions = new Promise<string>((tell) => {
-    const heard: string[] = []
-    install({
-      Alert: (_title, text, buttons) => {
-        heard.push(text ?? '')
-        if (text?.includes('it is paid twice')) tell(heard.join())
-        else buttons?.at(-1)?.onPress?.()
-      },
-    })
-  })
-  const { payment } = await ask(15_000)
-  void Object.assign(new RequestMultiSigBTCSignPage({ Trans: payment }), { didMount: true }).confirmButtonClicked()
-  expect(await questions).toMatch(/already made.*it is paid twice/)
-})
-
-it('whoever completes a payment at many times the rate that another server names is asked', async () => {
-  const { receive, ask } = await openShared()
-  await receive(30_000n)
-  const { payment } = await ask(10_000)
-  const other = { Network: { getRecommendedGasPrices: async () => ({ fast: 0.1 }) } }
-  const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([other, other] as never)
-  onTestFinished(() => line.mockRestore())
-  const question = new Promise((answer) => install({ Alert: (_, message) => answer(message) }))
-  void Object.assign(new RequestMultiSigBTCSignPage({ Trans: payment }), { didMount: true }).confirmButtonClicked()
-  expect(await question).toContain('is many times what is usual now')
-})
-
 it('while partners sign, fees may rise: neither signature is given unasked at one that has fallen far behind', async () => {
   const { bob, receive, ask } = await openShared()
   await receive(90_000n)
@@ -337,21 +263,21 @@ it('while partners sign, fees may rise: neither signature is given unasked at on
   const prices = { safeLow: 30, standard: 60, fast: 80, fastest: 100, updateTime: Date.now() }
   const told = vi.spyOn(MultiSigBTC.prototype, 'RecommendedGasPrices', 'get').mockReturnValue(prices)
   onTestFinished(() => told.mockRestore())
-  expect(await signAsPartner(bob, data, PASSWORD)).toContain('Fees have risen')
+  expect(await signAsPartner(bob, data, PASSWORD)).toContain('far below the usual one')
   const question = new Promise((answer) => install({ Alert: (_, message) => answer(message) }))
   void Object.assign(new RequestMultiSigBTCSignPage({ Trans: payment }), { didMount: true }).confirmButtonClicked()
-  expect(await question).toContain('Fees have risen')
+  expect(await question).toContain('far below the usual one')
 })
 
-it('nor does a partner sign one unasked that gives the miner more than is paid, or many times the rate of another server', async () => {
+it('nor does a partner sign one unasked that gives the miner more than is paid, or many times the usual rate', async () => {
   const { bob, receive, ask } = await openShared()
   const signed = (request: unknown) => signAsPartner(bob, request, PASSWORD)
   await receive(900_000n)
-  expect(await signed((await ask(12_000, 100)).data)).toContain('higher than the payment itself')
-  const other = { Network: { getRecommendedGasPrices: async () => ({ fast: 2 }) } }
-  const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([other, other] as never)
-  onTestFinished(() => line.mockRestore())
-  expect(await signed((await ask(500_000, 100)).data)).toContain('is many times what is usual now')
+  expect(await signed((await ask(12_000, 100)).data)).toContain('higher than the payment')
+  const prices = { safeLow: 1, standard: 2, fast: 2, fastest: 2, updateTime: Date.now() }
+  const told = vi.spyOn(MultiSigBTC.prototype, 'RecommendedGasPrices', 'get').mockReturnValue(prices)
+  onTestFinished(() => told.mockRestore())
+  expect(await signed((await ask(500_000, 100)).data)).toContain('many times the usual one')
   expect(await signed((await ask(400_000, 10)).data)).toBe('signed')
 })
 

@@ -18,11 +18,10 @@ import { TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { surpriseBefore } from '@nk/blockchain/payment/surprise'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { DataServerClient } from '@nk/blockchain/network/DataServerClient'
-import { waitingTwin } from '@nk/blockchain/payment/waitingTwin'
+import { samePayment } from '@nk/blockchain/payment/similar'
 import { listen, type Server } from '../../dev/servers'
 import { tronServer } from '../../dev/tronServer/index'
 import { utxoServer } from '../../dev/utxoServer/index'
@@ -230,7 +229,7 @@ describe.each([
     restart()
     expect([await spendable(), stored()]).toEqual([before, null])
     const next = await paying(payer(), receiver, '1000')
-    expect([next.excludes(payment), await surpriseBefore(next)]).toEqual([true, null])
+    expect(next.excludes(payment)).toBe(true)
   })
 
   test('a payment that the server refuses after its node has taken it is sent', async () => {
@@ -361,7 +360,6 @@ test.each([
   later(24 * HOUR)
   const next = await paying(payer(), receiver, '2000')
   expect(refused.map((payment) => next.excludes(payment))).toEqual([true, true])
-  expect(await surpriseBefore(next)).toBeNull()
 })
 
 test('Omni: what waits for its block is not spendable, over a restart too; what has its block counts once', async () => {
@@ -445,7 +443,7 @@ test('OKU: a payment takes the place of a refused one also where that has spent 
   await sendPayment(refused)
   faults.clear()
   const next = await paying(payer(), receiver, '200000')
-  expect([refused.claims.length, next.excludes(refused), await surpriseBefore(next)]).toEqual([3, true, null])
+  expect([refused.claims.length, next.excludes(refused)]).toEqual([3, true])
 })
 
 test('OKU: a received payment that was first seen in the pool stays in the history', async () => {
@@ -474,9 +472,6 @@ test('OKU: what was paid from the change of a dropped payment is given up with i
     [first.Hash, true],
   ])
   await send(await paying(payer(), receiver, '3000'))
-  server.mine(10)
-  await spendable()
-  expect(await surpriseBefore(await paying(payer(), receiver, '3000'))).toBeNull() // neither can arrive now
 })
 
 test('OKU: so is what was paid from the change of another phone with the same words', async () => {
@@ -506,21 +501,6 @@ test('BTC: so is what was paid with a coin that only a lying server had listed',
   expect(await payment.standing()).toBe('lost')
 })
 
-test('the last look knows what another phone with the same words has paid while the form stood open', async () => {
-  const { server, address, payer, receiver, spendable } = await openBitcoin()
-  await server.pay(address, 50_000n)
-  await server.mine()
-  await Promise.all([spendable(), payer().getTransactionList()])
-  const form = filled(new PaymentBTCPage({ token: payer() as BitcoinBTC }), {})
-  Object.assign(form, { handToSigner: vi.fn() })
-  const elsewhere = await paying(payer(), receiver, '9000')
-  await new Promise((done) => elsewhere.sendTransaction({}, done))
-  await spendable()
-  const next = await paying(payer(), receiver, '9000')
-  form['dispatchByWallet'](next)
-  await expect.poll(() => waitingTwin(payer(), next)?.Hash).toBe(elsewhere.Hash)
-})
-
 test('OKU: an update of the app doesn’t forget what another phone has paid, behind a page of what came since', async () => {
   const { server, address, payer, receiver, restart, spendable } = await openOku()
   await spendable()
@@ -533,25 +513,7 @@ test('OKU: an update of the app doesn’t forget what another phone has paid, be
   AppSetting.setting.LastRunAppVersion = 'the one before'
   restart()
   await Promise.all([spendable(), payer().hearHistory()])
-  expect(waitingTwin(payer(), await paying(payer(), receiver, '9000'))?.Hash).toBe(elsewhere.Hash)
-})
-
-test('OKU: what another phone has paid is known though a server names what waits only on its first page', async () => {
-  const { server, address, payer, receiver, spendable } = await openOku()
-  await Promise.all([spendable(), payer().getTransactionList()])
-  server.pay(address, 50_000n)
-  server.mine()
-  const elsewhere = await paying(payer(), receiver, '9000')
-  await new Promise((done) => elsewhere.sendTransaction({}, done))
-  const pages: unknown[] = []
-  faults.set('/transactionlist', async (real) => {
-    const { data, ...page } = (await real()) as { data: { hash: string }[] }
-    return { ...page, data: pages.push(data) > 1 ? data.filter(({ hash }) => hash !== elsewhere.Hash) : data }
-  })
-  faults.set(DETAILS, unlisted)
-  await payer().hearHistory()
-  expect(pages.length).toBeGreaterThan(1)
-  expect(waitingTwin(payer(), await paying(payer(), receiver, '9000'))?.Hash).toBe(elsewhere.Hash)
+  expect(samePayment(await paying(payer(), receiver, '9000'), payer().Transactions)?.Hash).toBe(elsewhere.Hash)
 })
 
 test('Omni: a form that stood open knows that another phone with the same words has paid most of the tokens', async () => {

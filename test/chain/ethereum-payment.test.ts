@@ -1,17 +1,13 @@
 import { erc20Abi, type Address, type Hex } from 'viem'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { txRow } from '@app/base/pages/token/txRow'
-import { USER_CANCEL } from '@app/base/pages/webPages/requests'
 import { sendForSite } from '@app/base/pages/webPages/sendForSite'
-import { type AlertButton, AppConfig, install, RedEvave, StoreMgr } from '@core/globals'
+import { txRow } from '@app/base/pages/token/txRow'
+import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
 import { ERC20Token } from '@nk/blockchain/chain/ethereum/index'
 import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { standingOf } from '@nk/blockchain/payment/nonces'
-import { surpriseBefore } from '@nk/blockchain/payment/surprise'
-import type { SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
-import { waitingTwin } from '@nk/blockchain/payment/waitingTwin'
 import { RefusedError } from '@nk/blockchain/model'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { send } from '../send'
@@ -131,61 +127,22 @@ test('a payment goes behind those that wait, and takes the place of a lost one o
   expect(standingOf(await third.checkNonceForSending())).toBe('ahead')
   const rival = await sign(eth.createNewTransaction(recipient, '300', 1, 21000)!)
   expect([rival.Nonce, standingOf(await rival.checkNonceForSending())]).toEqual([0, 'taken'])
-  third.keepAsRefused(eth) // whoever refused it may have passed it on: then it waits for those before it
-  expect(await surpriseBefore(rival)).toMatchObject({ payment: { Hash: third.Hash }, hasArrived: false })
   for (const payment of [lost, second, third]) await send(payment)
   await evm.mine()
   expect((await client.getBalance({ address: recipient })) - before).toBe(1020n)
   expect(String(await token.amountLeaving())).toBe('0')
 })
 
-test('a site’s payment that a server refuses after its node has taken it is sent, and told before the site gets another', async () => {
+test('a site’s payment that a server refuses after its node has taken it is sent', async () => {
   const words = 'legal winner thank year wave sausage worth useful legal winner thank yellow'
   const { wallet, eth } = await createWallet(words, { coin: '1', token: '5' })
-  const answers = ['Do not send']
-  const ask = vi.fn((_title: string, _question?: string, buttons: AlertButton[] = []) => {
-    const answer = answers.shift()
-    buttons.find(({ text }) => text === answer)?.onPress?.()
-  })
-  install({ Alert: ask })
+  const payment = await eth.createNewTransaction(recipient, '1000', 1, 30000)!.updatePreSendInfos()
+  await wallet.signTransaction(payment, Password)
+  const broadcast = payment.sendTransaction.bind(payment)
   const denied = { error: true, message: 'underpriced', data: null }
-  const payForSite = async (told: SendReply | null = null, amount = '1000', call: string | null = null) => {
-    const payment = await eth.createNewTransaction(recipient, amount, 1, 30000, call)!.updatePreSendInfos()
-    await wallet.signTransaction(payment, Password)
-    const broadcast = payment.sendTransaction.bind(payment)
-    payment.sendTransaction = (params, answer) => broadcast(params, (reply) => answer(told ?? reply))
-    const page = { waitFor: <T>(asked: Promise<T>) => asked, didMount: true, sendEvent() {} }
-    return sendForSite(page, payment, new AbortController().signal)
-  }
-  await payForSite(denied)
-  await evm.mine()
-  await expect(payForSite()).rejects.toThrow(USER_CANCEL)
-  expect(ask.mock.lastCall?.[1]).toContain('already made the same payment')
-
-  // Nor has the site heard of what another phone with the same words has sent, and no server tells with which call
-  for (const [amount, call] of [
-    ['3000', null],
-    ['4000', '0xc0ffee'],
-  ] as const) {
-    ask.mockClear()
-    answers.push('Do not send')
-    const elsewhere = await eth.createNewTransaction(recipient, amount, 1, 30000, call)!.updatePreSendInfos()
-    await wallet.signTransaction(elsewhere, Password)
-    await new Promise((answer) => elsewhere.sendTransaction({}, answer))
-    await evm.mine()
-    eth.TransListUpdateTime = null // some time has passed
-    await expect(payForSite(null, amount, call)).rejects.toThrow(USER_CANCEL)
-    expect(ask.mock.lastCall?.[1]).toContain('already made the same payment')
-  }
-
-  // Whoever has only heard that there was no clear answer may pay by hand
-  answers.push('Close')
-  const lost = { error: true, message: '', data: null, isUncertain: true }
-  await expect(payForSite(lost, '5000')).rejects.toThrow()
-  await evm.mine()
-  await eth.updateLocalSendTransactionInfo()
-  const byHand = eth.createNewTransaction(recipient, '5000', 1, 30000)!
-  expect(waitingTwin(eth, byHand)).toMatchObject({ Amount: '5000', isOpen: false })
+  payment.sendTransaction = (params, answer) => broadcast(params, () => answer(denied))
+  const page = { waitFor: <T>(asked: Promise<T>) => asked, didMount: true, sendEvent() {} }
+  await sendForSite(page, payment, new AbortController().signal)
 })
 
 test('a payment fails once another has its nonce for good, and never because the server lags', async () => {

@@ -1,6 +1,6 @@
 import { erc20Abi, getAddress, parseUnits, type Address } from 'viem'
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
-import { heedExchange } from '@app/base/pages/payment/heedExchange'
+import { confirmAddresses } from '@app/base/pages/payment/questions'
 import { AppConfig, AppSetting, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import type { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -175,10 +175,11 @@ test('whoever pays the exchange by hand, without an order, is asked first', asyn
   install({ Alert: (_, question, [no] = []) => void (questions.push(question!), no!.onPress!()) })
   const exchanger = manager().exchangeManagerForExchangeTag(T2TDexExchangeTag.USDTErc20_to_OKU)!
   const coin = exchanger.paymentTokenInWallet(wallet) as NorvikDAduriToken
-  const mayPay = (address: string) => heedExchange(coin.createNewTransaction(address, '5', 5, 200_000)!)
+  const page = { waitFor: <T>(work: Promise<T>) => work }
+  const mayPay = (address: string) => confirmAddresses(page, coin, [address])
   expect(await mayPay(getAddress(exchanger.LockAddress[0]!))).toBe(false)
   expect(await mayPay(coin.Address!)).toBe(true)
-  expect(questions).toEqual([expect.stringContaining('takes payments at this address')])
+  expect(questions).toEqual([expect.stringContaining('the exchange’s own address')])
   // While the service is down, a restarted phone knows the addresses of its orders
   const restarted = Object.assign(Object.create(exchanger) as T2TDExchanger, { LockAddress: [] })
   expect(restarted.isPaidAt(getAddress(exchanger.LockAddress[0]!))).toBe(true)

@@ -6,10 +6,9 @@ import { coinFromStore, createCoinWithInfo, kindNameOfCoin } from '@nk/blockchai
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { type BlockchainTransaction, pick, type SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { standingOf } from '@nk/blockchain/payment/nonces'
-import { surpriseBefore } from '@nk/blockchain/payment/surprise'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import { waitingTwin } from '@nk/blockchain/payment/waitingTwin'
+import { samePayment } from '@nk/blockchain/payment/similar'
 import { type BadLine, broadcasts, type Signed } from '../badLine'
 import { lies } from '../lies'
 import { accountAt, coinOf, paymentOf } from './everyLedger'
@@ -68,8 +67,6 @@ class Life {
   private shown: BlockchainTransaction | null = null
   /** Coins whose history was deleted and not yet read again. Nobody pays a bill by an empty list. */
   private readonly unread = new Set<string>()
-  /** Pays again what was refused and didn't arrive, as the question before it allows. */
-  insists = false
 
   /** A wallet may have several coins of a name. */
   private readonly ids: ReadonlyMap<string, string>
@@ -138,10 +135,7 @@ class Life {
     const coin = this.coin(bill.name)
     const payment = await paymentOf(coin, bill.to, String(AMOUNT)).catch((error: Error) => error.message)
     if (typeof payment === 'string' || !payment) return `not made: ${payment}`
-    const surprise = await surpriseBefore(payment)
-    if (surprise && !this.insists) return 'warned of one that was refused'
-    if (surprise?.hasArrived) return this.pay(bill) // if it paid this one, the history lists it by now
-    if (waitingTwin(coin, payment)) return 'warned of a twin'
+    if (samePayment(payment, coin.AllTransactions)) return 'warned of the same payment'
     const problem = await this.wallet.signTransaction(payment, this.stage.password).then(() => null, String)
     if (problem) return `not signed: ${problem}`
     const fee = await highestFeeOf(payment)
@@ -173,7 +167,7 @@ class Life {
     if (!shown) return 'nothing is shown'
     const coin = shown.Coin!
     const known = coin.transactionInSaveList(shown)
-    if (known ? known.ConfirmBlock > 0 : waitingTwin(coin, shown)) return 'warned'
+    if (known ? known.ConfirmBlock > 0 : samePayment(shown, coin.AllTransactions)) return 'warned'
     return (await Promise.all(Array.from({ length: times }, () => this.send(shown)))).join(', ')
   }
   /** From the details, which offer it where it can help. */
@@ -351,8 +345,9 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     'pay elsewhere': () => life.payElsewhere(stranger),
     restart: () => life.restart(),
     update: () => life.restart(true),
-    'change the network': () => life.changeNetwork(),
-    'remove the coins, and add them': () => life.removeCoins(),
+    // The app warns of what waits there
+    'change the network': () => (life.waiting.length > 0 ? 'stays' : life.changeNetwork()),
+    'remove the coins, and add them': () => (life.waiting.length > 0 ? 'keeps them' : life.removeCoins()),
     'wait a day': () => wait(1),
     'wait three weeks': () => wait(21),
     'the clock was behind': () => void setClock(HOUR),
@@ -414,7 +409,6 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     }
 
     // Nothing holds the money that is there
-    life.insists = true
     for (const bill of bills) {
       await fund()
       story.push(`pay: ${await pay(bill)}`)

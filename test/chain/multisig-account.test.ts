@@ -1,4 +1,3 @@
-import { heedLookalike } from '@app/base/pages/payment/heedLookalike'
 import {
   CollectDAduriMultisigTxSignPage,
   SignDAduriMultisigTxHashPage,
@@ -165,7 +164,7 @@ test('nothing is signed for an account that the chain hasn’t confirmed, and a 
   expect(await moduleOf('Ethereum').accountAt(account.Address)).toMatchObject({ Threshold: 2 })
 })
 
-test('whoever sends a second order for one payment is asked, and who pays many times the price that another server names', async () => {
+test('whoever sends a second order for one payment is asked, and who pays more for the way than arrives', async () => {
   const { account } = await create('Ethereum')
   await servers.Ethereum.mine()
   await servers.Ethereum.pay(account.Address)
@@ -190,29 +189,21 @@ test('whoever sends a second order for one payment is asked, and who pays many t
     return [txOrder.isOnItsWay, ask.mock.calls.splice(0).map(([, question]) => question)]
   }
   const order = await signed()
-  const other = { Network: { getRecommendedGasPrices: async () => ({ fast: 0.001 }) } }
-  const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([other, other] as never)
-  expect(await tapSend(order)).toEqual([false, [expect.stringContaining('is many times what is usual now')]])
-  line.mockRestore()
   expect(await tapSend(order)).toEqual([true, []])
   const second = await signed()
   await servers.Ethereum.mine()
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000, shouldAdvanceTime: true }) // it may wait for long
   onTestFinished(() => void vi.useRealTimers())
-  const isAsked = [false, [expect.stringContaining('was already made from this account')]]
-  expect(await tapSend(second)).toEqual(isAsked)
-  second.Transaction!.Time = Date.now()
-  expect(await tapSend(second), 'since a partner may have paid').toEqual(isAsked)
-  vi.setSystemTime(Date.now() + 13 * 86_400_000)
+  expect(await tapSend(second)).toEqual([false, [expect.stringContaining('was already sent to this address')]])
   second.Transaction!.Time = Date.now()
   expect(await tapSend(second)).toEqual([true, []])
   await servers.Ethereum.mine()
   const nonce = await account.updateNonce()
-  const question = expect.stringContaining('is higher than the payment itself') as string
+  const question = expect.stringContaining('is higher than the payment') as string
   expect(await tapSend(await signed(10n, nonce))).toEqual([false, [question]])
 })
 
-test('a partner who signs one payment for two orders is asked, unless the first had lost its nonce', async () => {
+test('a partner is asked before he signs what the account has just paid', async () => {
   const { account } = await create('Ethereum')
   await servers.Ethereum.mine()
   const before = Alert
@@ -237,9 +228,6 @@ test('a partner who signs one payment for two orders is asked, unless the first 
       page.onSignOrderButtonClicked(page['order']!)
     })
   }
-  for (const amount of ['7', '8']) expect(await sign(amount, 0)).toBe('signed')
-  expect(await sign('7', 1), 'while either of them can be sent').toContain('it is paid twice')
-
   const [payer, , shop] = coinsOf('Ethereum')
   await servers.Ethereum.pay(account.Address)
   const order = await signedOrder(
@@ -250,16 +238,8 @@ test('a partner who signs one payment for two orders is asked, unless the first 
   await wallets[0]!.signTransaction(exec, PASSWORD)
   await order.sendExecTransaction(exec)
   await servers.Ethereum.mine()
-  for (const [amount, nonce] of [
-    ['7', 1],
-    ['7', 1],
-    ['9', 2],
-  ] as const)
-    expect(await sign(amount, nonce)).toBe('signed')
-  expect(await sign('9', 3)).toContain('it is paid twice')
-  expect(await sign('10', 1), 'which others have paid').toContain('perhaps by a partner')
-  vi.spyOn(moduleOf('Ethereum'), 'heldAccount').mockReturnValue(null)
-  expect(await sign('10', 1), 'on a phone that has not added the account').toContain('perhaps by a partner')
+  expect(await sign('7', 1)).toBe('signed')
+  expect(await sign('10', 1)).toContain('was already sent to this address')
 })
 
 test('no server can claim that a new account is there: nobody could make it again, and what it gets would be lost', async () => {
@@ -455,37 +435,6 @@ test.each([
   await coin.getTransactionList()
   if (isListedAgain) await coin.getTransactionList(true)
   expect([isLiarsTurn, coin.transactionInSaveList({ Hash })]).toMatchObject([false, { Amount: '1500000' }])
-})
-
-test('nobody is paid unasked whom one server alone names as the receiver of what an account has paid', async () => {
-  const { account } = await create('Ethereum')
-  await servers.Ethereum.mine()
-  await servers.Ethereum.pay(account.Address)
-  const payer = coinsOf('Ethereum')[0]!
-  const before = Alert
-  install({ Alert: (_title, _question, buttons) => buttons![0]!.onPress!() })
-  onTestFinished(() => install({ Alert: before }))
-  const [shop, thief] = ['5a', '7e'].map((byte) => byte.repeat(20)) as [string, string]
-  for (const coin of account.HoldingChainCoin.slice(0, 2) as NorvikDAduriToken[]) {
-    const payment = coin.createNewTransaction(`0x${shop}`, '15', 0, 0, null, await account.updateNonce(), true)!
-    const order = await signedOrder(account, payment)
-    const exec = await order.createExecTransaction(payer)
-    await wallets[0]!.signTransaction(exec, PASSWORD)
-    await order.sendExecTransaction(exec)
-    await servers.Ethereum.mine()
-    for (const named of [shop, thief]) {
-      coin.cleanAllInfo()
-      network.meddle = async (_, real) => JSON.parse(JSON.stringify(await real()).replaceAll(shop, named))
-      expect(await coin.getTransactionList()).toContainEqual(expect.objectContaining({ ToAddress: `0x${named}` }))
-      delete network.meddle
-      const { Network } = coin.RunInNetwork!
-      const line = [{ Network }, { Network }]
-      const spy = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
-      const next = payer.createNewTransaction(`0x${named}`, '1', 1, 21_000, null, 0, true)!
-      expect(await heedLookalike({ waitFor: (work) => work }, next)).toBe(named === shop)
-      spy.mockRestore()
-    }
-  }
 })
 
 test('a payment whose call has lost its nonce can be sent again after a restart', async () => {

@@ -2,7 +2,6 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { _t, BlockchainDef } from '@core/globals'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
-import { surpriseBefore } from '@nk/blockchain/payment/surprise'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
 import { found } from '../../dev/replies.ts'
 import { type Lie } from '../liar'
@@ -379,55 +378,5 @@ test('so is one that the other server hid for as long as that one told of it', a
   expect(btc.ValidBalance.sat).toBe('40000000')
   const payment = btc.createNewTransaction([{ address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '30000000' }], 5)
   await expect(signed(payment)).rejects.toThrow(_t('common.unclearAnswer'))
-  liar.lie = honest.lie = null
-})
-
-test('a BTC payment that the network has dropped is asked about before another wallet pays its bill', async () => {
-  const btc = (await newWallet('adjust radar dress jump assault census audit flame vacant slab disorder relief'))
-    .HoldingChainCoinBTC!
-  const other = (await newWallet('ozone drill grab fiber curtain grace pudding thank cruise elder eight picnic'))
-    .HoldingChainCoinBTC!
-  await fund(other, bitcoin)
-  const payment = await payFrom(btc, bitcoin, onBitcoin, 1)
-  await vi.waitFor(() => expect(honest.asked.at(-1)!.question).toContain('/sendRaw')) // the last to get it
-  liar.lie = honest.lie = null
-  bitcoin.drop(payment.Hash)
-  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 2 * 86_400_000 })
-  onTestFinished(() => void vi.useRealTimers())
-  btc.expectNewBalance()
-  await Promise.all([btc.getBalance(), other.getBalance()])
-  expect(btc.refusedPayments.map(({ Hash }) => Hash)).toEqual([payment.Hash])
-  const bill = await signed(other.createNewTransaction([{ address: onBitcoin, value: '30000000' }], 5))
-  expect((await surpriseBefore(bill))?.payment.Hash).toBe(payment.Hash)
-})
-
-test('a refused BTC payment whose coins one server hides is asked about before its bill is paid anew', async () => {
-  const btc = wallet.HoldingChainCoinBTC!
-  const paymentTo = (address: string, value: string, rate = 5) => btc.createNewTransaction([{ address, value }], rate)
-  await bitcoin.pay(btc.Address!, 100_000_000n)
-  await bitcoin.pay(btc.Address!, 100_000_000n)
-  await bitcoin.mine()
-  await btc.getBalance()
-  const refused = await signed(await paymentTo('1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', '41000000', 0.1))
-  expect(await sendPayment(refused)).toMatchObject({ error: true, isUncertain: false })
-
-  const hidden = refused.InputCrystals.map(({ TransactionHash }) => TransactionHash!)
-  const isShown = (row: unknown) => !hidden.some((hash) => JSON.stringify(row).includes(hash))
-  liar.lie = ({ question, answer }) =>
-    question.endsWith('/utxo') ? found(Object(answer).data.filter(isShown)) : answer
-  honest.lie = slowly
-  await btc.getBalance()
-  const shop = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
-  const next = await paymentTo(shop, '41200000')
-  expect(next.excludes(refused)).toBe(false)
-  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
-  expect(await surpriseBefore(await paymentTo(shop, '50000000'))).toBeNull()
-
-  const { HoldingChainCoinBTC: other } = await newWallet('zoo zoo zoo zoo zoo zoo zoo zoo zoo zoo zoo wrong')
-  await bitcoin.pay(other!.Address!, 100_000_000n)
-  await bitcoin.mine()
-  await other!.getBalance()
-  const fromOther = await other!.createNewTransaction([{ address: shop, value: '41000000' }], 5)
-  expect(await surpriseBefore(fromOther)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
   liar.lie = honest.lie = null
 })

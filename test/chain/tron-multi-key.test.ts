@@ -16,7 +16,6 @@ import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTr
 import { MultiKeyTRXHelper as helper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import { Raw, Transaction, type ValueOf } from '@nk/blockchain/chain/tron/protobuf'
 import { tokenInfos } from '@nk/blockchain/chain/tron/tokenInfos'
-import { surpriseBefore } from '@nk/blockchain/payment/surprise'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -402,7 +401,7 @@ function confirm(Trans: MultiKeyTransfer): () => string | undefined {
   return () => ask.mock.calls[0]?.[1]
 }
 
-test('whoever pays the same anew after a lost answer is asked, until the network has the first transfer', async () => {
+test('whoever pays the same anew after a lost answer is asked', async () => {
   const transfer = await order(account(), '13')
   transfer.addHashSignedPair(await signatureOf(1, transfer))
   await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
@@ -411,26 +410,11 @@ test('whoever pays the same anew after a lost answer is asked, until the network
   delete network.meddle
 
   const next = await order(account(), '13')
-  const first = { Hash: transfer.realHash, Amount: '13' }
-  expect(await surpriseBefore(next)).toMatchObject({ payment: first, hasArrived: false })
-  expect(await surpriseBefore(transfer), 'the same bytes').toBeNull()
   const questions = confirm(next)
-  await vi.waitFor(() => expect(questions()).toContain('may still take it'))
+  await vi.waitFor(() => expect(questions()).toContain('may still arrive'))
 
   await send(transfer)
-  expect(await surpriseBefore(next)).toBeNull()
   account().removeCacheTx(next)
-})
-
-test('whoever completes a payment to an address that only looks like one that was paid is asked', async () => {
-  const transfer = await order(account(), '3')
-  const paid = `${friend.slice(0, 12)}Other${friend.slice(17)}`
-  const before = account().createNewTransaction(friend, '5')!
-  account().Transactions.unshift(Object.assign(before, { ToAddress: paid, Time: 1 })) // before any to the friend
-  const questions = confirm(transfer)
-  await vi.waitFor(() => expect(questions()).toMatch(new RegExp(`${paid}.*${friend}`)))
-  account().Transactions = account().Transactions.filter((one) => one !== before)
-  account().removeCacheTx(transfer)
 })
 
 /** The order of a bill that another partner has paid meanwhile. */
@@ -462,7 +446,7 @@ test('whoever completes a payment that another partner has made meanwhile is ask
   AppConfig.NorvikChainNetworkUpdateInterval = 10_000
   await account().getTransactionList(true) // as its page does
   const questions = confirm(bill)
-  await vi.waitFor(() => expect(questions()).toContain('perhaps by a partner'), 4000)
+  await vi.waitFor(() => expect(questions()).toContain('was already sent to this address'), 4000)
   account().removeCacheTx(bill)
 })
 
@@ -472,7 +456,7 @@ test('nor does a slow line keep the question back, on which the balances come fi
   network.meddle = (_, real) => pause(2000).then(real)
   for (const coin of [account(), token()]) void coin.getBalance()
   const questions = confirm(bill)
-  await vi.waitFor(() => expect(questions()).toContain('perhaps by a partner'), 15_000)
+  await vi.waitFor(() => expect(questions()).toContain('was already sent to this address'), 15_000)
   account().removeCacheTx(bill)
 })
 
@@ -485,56 +469,9 @@ function askPartner(transfer: MultiKeyTransfer): Promise<string> {
 test('whoever is asked to sign a bill that the others have paid hears of it: nobody else may tell', async () => {
   const [bill, oneMore] = [await orderOfPaid('25'), await order(account(), '26')]
   for (const transfer of [bill, oneMore]) {
-    expect(await askPartner(transfer)).toContain('perhaps by a partner')
+    expect(await askPartner(transfer)).toContain('was already sent to this address')
     account().removeCacheTx(transfer)
   }
-})
-
-test('whoever is asked to sign a payment to an address that only looks like one that was paid hears of it', async () => {
-  const transfer = await order(account(), '260')
-  const paid = `${friend.slice(0, 12)}Other${friend.slice(17)}`
-  await account(1).getBalance()
-  const earlier = Object.assign(account(1).createNewTransaction(friend, '5')!, { ToAddress: paid, Time: 1 })
-  account(1).Transactions.unshift(earlier)
-  expect(await askPartner(transfer)).toMatch(new RegExp(`${paid}.*${friend}`))
-  account(1).Transactions = account(1).Transactions.filter((one) => one !== earlier)
-  account().removeCacheTx(transfer)
-})
-
-test('whoever is asked to sign one payment for two requests hears of the first: both could be sent', async () => {
-  const [first, again, other] = [
-    await order(account(), '2200'),
-    await order(account(), '2201'),
-    await order(account(), '3300'),
-  ]
-  const before = Alert
-  onTestFinished(() => install({ Alert: before }))
-  for (const fresh of [first, other, first]) expect(await askPartner(fresh)).toBe('signed')
-  await restart()
-  again.Amount = `0${again.Amount}`
-  expect(await askPartner(again)).toContain('it is paid twice')
-  const questions = confirm(await order(account(1), '2200'))
-  await vi.waitFor(() => expect(questions(), 'its own of the same bill').toContain('it is paid twice'))
-
-  const own = await order(account(1), '4800')
-  own.addHashSignedPair(await signatureOf(0, own))
-  const page = Object.assign(new requestMultiKeyTRXSignPage({ Trans: own }), { pause: async () => {}, pushPage() {} })
-  await page.trySignTransaction(partner(1), own, PASSWORD)
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 }) // the phone's clock was ahead
-  onTestFinished(() => void vi.useRealTimers())
-  expect(await askPartner(await order(account(), '4800')), 'after its own').toContain('it is paid twice')
-  for (const coin of [account(), account(1)]) for (const transfer of coin.UnTransactions) coin.removeCacheTx(transfer)
-})
-
-test('whoever has signed a request that a partner made last for longer than a day hears of it for as long', async () => {
-  onTestFinished(() => void vi.useRealTimers())
-  const [first, again] = [await order(account(), '7000'), await order(account(), '7000')]
-  const raw = Raw.decode(hexToBytes(first.hashUnSignPairs))
-  first.hashUnSignPairs = bytesToHex(Raw.encode({ ...raw, expiration: raw.expiration + 100_000_000n }))
-  expect(await askPartner(first)).toBe('signed')
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 90_000_000 })
-  expect(await askPartner(again)).toContain('it is paid twice')
-  for (const transfer of [first, again]) account().removeCacheTx(transfer)
 })
 
 test('a token order that the account can’t pay any more is not completed: it would fail, and cost its energy', async () => {

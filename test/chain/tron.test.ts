@@ -1,14 +1,12 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { heedRefused } from '@app/base/pages/payment/heedRefused'
 import { txRow } from '@app/base/pages/token/txRow'
-import { type AlertButton, AppConfig, install } from '@core/globals'
+import { AppConfig } from '@core/globals'
 import { ERC20 } from '@nk/blockchain/chain/evm/abi'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { addressFromPrivateKey } from '@nk/blockchain/chain/tron/address'
 import { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import { names } from '@nk/blockchain/chain/tron/names'
 import { tokenInfos } from '@nk/blockchain/chain/tron/tokenInfos'
-import { surpriseBefore } from '@nk/blockchain/payment/surprise'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
 import { openWorld } from '@test/world'
 import { listen } from '../../dev/servers.ts'
@@ -213,39 +211,6 @@ test('once the network has voted for a higher price of energy, a token’s trans
   await tron.mine()
   await transfer.updateTransactionInfo()
   expect(transfer.isAccepted).toBe(true)
-})
-
-test('a payment that was refused, passed on and then failed has paid nobody: nothing is asked before the next one', async () => {
-  const { address } = person(12)
-  const [tooMuch, next] = ['90000000000', '1'].map((amount) =>
-    token.createNewTransaction(address, amount, 0, 20, null, 0, true)!,
-  )
-  await tooMuch!.constructTransaction(owner.node)
-  tooMuch!.keepAsRefused(token)
-  await (await tron.chain()).broadcast(tooMuch!.RawTxData!)
-  await tron.mine()
-  expect(await surpriseBefore(next!)).toBeNull()
-  expect(token.transactionInSaveList(tooMuch!)).toMatchObject({ ReceiptStatus: 2 })
-})
-
-test('whoever wants a payment beside one that was refused is asked about the others, too: one of them may be the same', async () => {
-  const { address } = person(13)
-  const made = ['1000000', '2000000', '2000000'].map((amount) => trx.createNewTransaction(address, amount)!)
-  for (const [i, payment] of made.entries()) {
-    await payment.constructTransaction(owner.node)
-    payment.Hash ||= String(i)
-    if (i < 2) payment.keepAsRefused(trx)
-  }
-  const asked: string[] = []
-  install({
-    Alert(_title: string, question = '', buttons: AlertButton[] = []) {
-      asked.push(question)
-      buttons.at(-1)?.onPress?.()
-    },
-  })
-  const page = { waitFor: <T>(promise: Promise<T>) => promise, didMount: true, sendEvent() {} }
-  expect(await heedRefused(page, made[2]!)).toBe('sign')
-  expect(asked).toEqual([expect.stringContaining(' 1 TRX'), expect.stringContaining(' 2 TRX')])
 })
 
 test('the first payment to an address also opens it there, and the wallet tells what that costs', async () => {

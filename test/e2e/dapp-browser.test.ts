@@ -115,6 +115,7 @@ test('a DApp connects and pays through ethers and viem, and each request gets it
   // A password that was typed for one request signs neither it nor the one that has taken its place
   await press('Pay with viem')
   await panel.getByRole('button', { name: 'Pay', exact: true }).click()
+  await answer(app, 'already sent', 'Next')
   await page.getByText(new RegExp(`payment of 0.5 ETH[^]*To: ${SHOP}`, 'i')).waitFor()
   const swapped = codeOf('eth_sendTransaction', { to: SHOP, value: String(parseEther('9')) })
   await heard('Pay with viem failed: ')
@@ -212,13 +213,14 @@ test('a DApp that hears nothing of its payment gets no second one unasked', asyn
   expect(await received()).toBe(0.7)
 
   site = await openDApp()
-  await paySecondOfTwo()
-  await answer(app, 'You already made the same payment', 'Do not send')
+  await site.press('Two at once')
+  await site.heard('First failed: ')
+  await site.turnBack('already sent')
   expect(await site.heard('Second failed: ')).toContain('User rejected')
   expect(await received()).toBe(0.7)
 
-  await pay()
-  await answer(app, 'You already made the same payment', 'Send')
+  await site.press('Pay with viem')
+  await site.sign(undefined, 'already sent')
   await site.heard('Pay with viem: ')
   // That one has no block yet: the next goes behind it
   await site.press('Pay with ethers')

@@ -108,27 +108,27 @@ test('a DeFi site gets addresses, a wallet, signatures and payments; no other pa
   // What the site refuses stays on the phone
   await site.frame.getByLabel('Refuse them').check()
   await site.press('Pay YUSD')
-  await site.sign()
+  await site.sign(undefined, 'already sent')
   expect(await site.heard('Pay YUSD failed: ')).toBe('Sold out')
   await mine()
   expect(await onYChain(1)()).toBe(1999n)
 
   // A lost answer, a kill, and the site asks again: Bitcoin has no nonce that would stop the second payment
-  const payAgain = async (decision: string) => {
+  const payAgain = async () => {
     await site.frame.getByLabel('Confirm payments').uncheck()
     await site.press('Pay BTC')
-    await site.sign()
-    await answer(app, 'You already made the same payment', decision)
   }
   const before = await inBitcoin('btc')()
   losesAnswer = true
-  await payAgain('Send')
+  await payAgain()
+  await site.sign(undefined, 'already sent')
   await answer(app, 'The payment may be on its way', 'Close')
   expect(await site.heard('Pay BTC failed: ')).toContain('may be on its way')
   await app.restart('killed')
   await mine()
   site = await openSite(app.page, 'DeFi', 'Gold vault')
-  await payAgain('Do not send')
+  await payAgain()
+  await site.turnBack('to this address')
   expect(await site.heard('Pay BTC failed: ')).toBe('User cancel')
   await mine()
   expect((await inBitcoin('btc')()) - before).toBe(1_000_000n)

@@ -212,8 +212,8 @@ test('fixed rates: each page pays its own pair, from the token home to the payou
     await field(page, 'Amount to exchange').fill('10')
     if (shown) await page.getByText(shown, { exact: true }).waitFor()
     await button(page, 'Next').click()
-    const dear = page.getByRole('dialog').filter({ hasText: 'higher than the payment itself' })
-    if (coin === 'KEP (ERC20)') await dear.getByRole('button', { name: 'Send' }).click() // worth some cents
+    const dear = page.getByRole('dialog').filter({ hasText: 'higher than the payment' })
+    if (coin === 'KEP (ERC20)') await dear.getByRole('button', { name: 'Next' }).click() // worth some cents
     await answer(page, 'Wallet password', PASSWORD)
     await page.locator('.cost .pair', { hasText: 'You get' }).waitFor()
     await button(page, 'Send now').click()

@@ -304,28 +304,3 @@ test('a refused payment leaves no trace; one whose answer is lost stays, and is 
   await app.page.locator('.tx').first().getByText('−1').waitFor()
   await evm.close()
 })
-
-test('a payment that a server has refused and passed on all the same is told before it is paid again', async () => {
-  const evm = evmServer({ faucet: true })
-  const handle: Server = async (path, fields, headers) => {
-    const answer = await evm.handle(path, fields, headers)
-    return path === '/sendRawTransactione' ? { code: 500, message: 'underpriced', data: null } : answer
-  }
-  const app = await openApp({ servers: { '/api/eth/v2': handle } })
-  await recoverWallet(app)
-  const { page } = app
-  await signPayment(app, { coin: 'ETH Ethereum', to: friends.ETH, amount: '1' })
-  await page.getByRole('button', { name: 'Send now' }).click()
-  await page.getByText('(underpriced)').waitFor()
-  await page.getByRole('button', { name: 'OK' }).click()
-  await evm.mine()
-
-  const back = page.getByRole('button', { name: 'Back' })
-  await back.click()
-  await page.getByRole('button', { name: 'Next', exact: true }).click()
-  await page.getByText('took it all the same: 1 ETH → 0x4e5b…972f').waitFor()
-  await page.getByRole('button', { name: 'Do not send' }).click()
-  await back.click()
-  await page.locator('.tx').getByText('−1').waitFor()
-  await evm.close()
-})

@@ -29,10 +29,17 @@ export function siteIn(page: Page) {
     frame,
     panel,
     press: (name: string) => frame.getByRole('button', { name, exact: true }).click(),
-    /** Presses the panel's main button, and gives the password. */
-    async sign(password = PASSWORD) {
+    /** Presses the panel's main button, goes on after a question, and gives the password. */
+    async sign(password = PASSWORD, question?: string) {
       await panel.locator('.foot button').click()
+      if (question) await answer({ page }, question, 'Next')
       await answer({ page }, 'It signs', 'OK', password)
+    },
+    /** Presses it, and turns back at the question. */
+    async turnBack(question: string) {
+      await panel.locator('.foot button').click()
+      await answer({ page }, question, 'Cancel')
+      await panel.getByRole('button', { name: 'Close' }).click()
     },
     /** Waits for a line of the site's log that starts so, takes it away and gives its rest. */
     async heard(start: string): Promise<string> {

@@ -186,9 +186,9 @@ describe('paying', () => {
     const all = await rows(btc('10000'), { ...btc('10000'), feeRate: 400_000 }, ...gwei)
     expect(all.map((row) => [row!.fee, row!.obstacle])).toEqual([
       ['0.00000226', null],
-      [undefined, 'feeTooHigh'],
+      [undefined, null],
       ['0.021', null],
-      ['0.0213', 'feeTooHigh'],
+      ['0.0213', null],
     ])
   })
 

@@ -10,7 +10,7 @@ import type { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { FAR_ABOVE, isFarBelow } from '@nk/blockchain/payment/feeSanity'
+import { isFarBelow } from '@nk/blockchain/payment/similar'
 import { ask } from '@nk/blockchain/model'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { SignedPayment, SitePayment } from './codec'
@@ -47,13 +47,11 @@ export abstract class PaymentRow<Coin extends BlockChainCoin = BlockChainCoin> {
   }
 
   /** What keeps the wallet from paying it. */
-  get obstacle(): 'notEnoughBalance' | 'notEnoughGas' | 'feeTooHigh' | null {
+  get obstacle(): 'notEnoughBalance' | 'notEnoughGas' | null {
     const { Balance, isGasToken, GasToken } = this.coin
     const amount = BigNumber(this.amount)
     if (isGasToken ? amount.gte(Balance.minimumUnit) : amount.gt(Balance.minimumUnit)) return 'notEnoughBalance'
-    if (!BigNumber(GasToken?.Balance.minimumUnit ?? 0).gt(0)) return 'notEnoughGas'
-    const { fastest = 0 } = this.coin.RecommendedGasPrices ?? {}
-    return BigNumber(this.price).gt((fastest || this.usualPrice) * FAR_ABOVE) ? 'feeTooHigh' : null
+    return BigNumber(GasToken?.Balance.minimumUnit ?? 0).gt(0) ? null : 'notEnoughGas'
   }
   isPaymentConditionMeets(): boolean {
     return this.obstacle === null

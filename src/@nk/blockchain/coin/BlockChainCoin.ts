@@ -484,7 +484,7 @@ export class BlockChainCoin<
   }
 
   /** Others pay with it, too, and only its history tells what: then a server that stands still may not speak for all. */
-  private get hasPartners(): boolean {
+  get hasPartners(): boolean {
     return this.isMultiKeyGasToken || this.isMultiKeyTRC20 || !!this.BelongToWallet?.isMultisigAccount
   }
   /**

@@ -66,12 +66,6 @@ export const dapps = {
       '{} の支払いに署名します。署名後、そのまま送信されます。',
     ],
     waitingForSite: ['Waiting for the site', '正在等待网站确认', '正在等待網站確認', 'サイトの確認を待っています'],
-    paidBefore: [
-      'You already made the same payment ({}), though the site may not have heard of it. Pay once more?',
-      '您已付过一笔相同的款项（{}），但网站可能并未收到结果。要再付一次吗？',
-      '您已付過一筆相同的款項（{}），但網站可能並未收到結果。要再付一次嗎？',
-      '同じ支払いをすでに行っています（{}）。サイトには伝わっていない可能性があります。もう一度支払いますか？',
-    ],
 
     changedRequest: [
       'The site has replaced its request. Read the new one.',

@@ -189,12 +189,6 @@ export const devices = {
       '它要使用的幣已被花費。再次付款前請先查看交易記錄。',
       '使う予定のコインはすでに使われています。もう一度支払う前に履歴を確認してください。',
     ],
-    paidBefore: [
-      'The same payment, or nearly the same, was already made from this account ({}), perhaps by a partner. Pay once more?',
-      '此账户已付过一笔相同或金额相近的款项（{}），可能由共管人发出。要再付一次吗？',
-      '此帳戶已付過一筆相同或金額相近的款項（{}），可能由共管人發出。要再付一次嗎？',
-      'このアカウントからは同じか、ほぼ同額の支払いがすでに行われています（{}）。共同管理者によるものかもしれません。もう一度支払いますか？',
-    ],
     requestSign: ['Sign on the device', '请求签名', '請求簽名', 'デバイスで署名'],
     scanThisQRCode: [
       'Scan this with your offline device, and check there what you sign.',

@@ -105,12 +105,6 @@ export const orders = {
       '沒有可支付手續費的餘額',
       '手数料を支払う残高がありません',
     ],
-    feeTooHigh: [
-      'The site asks for a fee far above what the network needs',
-      '网站要求的手续费远高于网络所需',
-      '網站要求的手續費遠高於網路所需',
-      'サイトの求める手数料が、必要な額を大きく上回っています',
-    ],
     feeRose: [
       'The fee has risen. Please check the payments once more.',
       '手续费已上涨，请再次核对各笔付款。',

@@ -135,12 +135,6 @@ export const sharedAddress = {
       '本機已重建這筆付款：您的簽名僅用於此付款。',
       'この端末で送金を組み立て直しました。署名はこの送金にだけ有効です。',
     ],
-    signedBefore: [
-      'You already signed the same payment, or nearly the same ({}), for another request. If both are sent, it is paid twice. Sign this one, too?',
-      '您已为另一份请求签署过相同或金额相近的付款（{}）。若两笔都发出，就会付两次。仍要签署吗？',
-      '您已為另一份請求簽署過相同或金額相近的付款（{}）。若兩筆都傳送，就會付兩次。仍要簽署嗎？',
-      '同じか、ほぼ同額の支払いに、別のリクエストで署名済みです（{}）。両方が送信されると二重に支払われます。こちらにも署名しますか？',
-    ],
     cannotSign: ['This can’t be signed', '无法签名', '無法簽名', '署名できません'],
     invalidRequest: [
       'The request lacks its receiver, its amounts, or what is to be signed.',

@@ -1,6 +1,6 @@
 import { CircleCheck, CircleX, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { heedRate } from '@app/base/pages/payment/heedFee'
+import { confirmPayment } from '@app/base/pages/payment/questions'
 import type { TextKey } from '@app/base/texts'
 import type { Page } from '@app/base/ui/BasePage'
 import { formatAmount } from '@app/base/ui/figures'
@@ -120,7 +120,7 @@ export class ActionFeedback {
     }[question]
     await pause(100) // not the page's timer: the driver stays busy until it has an answer
     page.hideActivityToast() // nothing runs while the user thinks
-    const goesOn = page.didMount && (!transaction || (await heedRate(page, transaction)))
+    const goesOn = page.didMount && (!transaction || (await confirmPayment(page, transaction, 'call')))
     if (!goesOn || !page.didMount) return answer(false)
     page.showAlert(
       title,

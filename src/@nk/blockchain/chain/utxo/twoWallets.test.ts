@@ -13,7 +13,7 @@ import { BTCNetwork } from '../bitcoin/BTCNetwork'
 import { BitcoinBTC } from '../bitcoin/coin/BitcoinBTC'
 import { HDNodeForToken } from '../keys'
 import type { TransactionBTC } from './TransactionBTC'
-import { waitingTwin } from '@nk/blockchain/payment/waitingTwin'
+import { samePayment } from '@nk/blockchain/payment/similar'
 
 const home = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
 const friend = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
@@ -126,7 +126,7 @@ test('a payment that waits, or was refused, is heeded by each wallet with its ad
     return twin.createNewTransaction([{ address: friend, value: '20000' }], 1)
   }
   const waiting = await pay(payer, '20000')
-  expect(waitingTwin(twin, await again())).toMatchObject({ Hash: waiting.Hash })
+  expect(samePayment(await again(), payer.Transactions)).toBe(waiting)
 
   payer.takeBackTransaction(waiting)
   waiting.keepAsRefused(payer)
@@ -151,35 +151,12 @@ test.each([
     await coin.getTransactionList()
     await coin.transactionInSaveList(elsewhere)!.standing()
     await coin.getBalance()
-    expect(waitingTwin(coin, await build())).toMatchObject({ Hash: elsewhere.Hash, isLocalSendTx: false, isOpen })
+    const same = samePayment(await build(), coin.Transactions)
+    expect(same).toMatchObject({ Hash: elsewhere.Hash, isLocalSendTx: false, isOpen })
     server.mine()
   }
-  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 15 * 86_400_000 })
-  expect(waitingTwin(coin, await build())).toBeNull()
-})
-
-test.each([
-  ['it together with somebody whom this phone has paid since', 1],
-  ['both again after one of them', 2],
-])('so is who pays %s', async (_, count) => {
-  const coin = hold('0here', home)
-  await fund(coin, 50_000n, 60_000n)
-  const bills = [friend, '1BitcoinEaterAddressDontSendf59kuE'].map((address) => ({ address, value: '20000' }))
-  const sign = async (...paid: typeof bills) =>
-    (await coin.createNewTransaction(paid, 1)).constructTransaction(HDNodeForToken(seed, coin)!)
-  const elsewhere = await sign(...bills.slice(0, count))
-  await new Promise((answer) => elsewhere.sendTransaction({}, answer))
-  server.mine()
-  await coin.getBalance()
-  const here = await send(await sign(bills[1]!))
-  server.mine()
-  await coin.getTransactionList()
-  for (const { Hash } of [elsewhere, here]) await coin.transactionInSaveList({ Hash })!.standing()
-  await coin.getBalance()
-
-  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 86_400_000 })
-  expect(waitingTwin(coin, await sign(bills[1]!))).toBeNull()
-  expect(waitingTwin(coin, await sign(...bills))).toMatchObject({ Hash: elsewhere.Hash })
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 2 * 3_600_000 })
+  expect(samePayment(await build(), coin.Transactions)).toBeNull()
 })
 
 test('a payment whose coins another phone has just spent is refused for good', async () => {

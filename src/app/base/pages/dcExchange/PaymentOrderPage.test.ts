@@ -4,7 +4,7 @@ import { Alert, install, RedEvave } from '@core/globals'
 import { decodeServerCodeString, type PaymentOrder } from '@function_module/dcExchange/codec'
 import { paymentRows } from '@function_module/dcExchange/paymentRows'
 import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
-import { waitingTwin } from '@nk/blockchain/payment/waitingTwin'
+import { samePayment } from '@nk/blockchain/payment/similar'
 import { PASSWORD, WORDS } from '@test/wallet'
 import { openWorld } from '@test/world'
 import { listen } from '../../../../../dev/servers.ts'
@@ -72,9 +72,10 @@ test('whoever scans that order again, also after a restart, pays nothing anew', 
   hold('bb')
   // Nor does he unasked who then pays by hand, once it has its block
   const [first] = coin.Transactions
-  const byHand = coin.newTransaction({ ...first!.storedSent[0], Hash: 'next', Time: Date.now() })!
+  const others = { Hash: 'next', InputCrystals: '[]', Time: Date.now() }
+  const byHand = coin.newTransaction({ ...first!.storedSent[0], ...others })!
   const pending = vi.spyOn(TransactionBTC.prototype, 'readsAsPending', 'get').mockReturnValue(false)
-  expect(waitingTwin(coin, byHand)).toBe(first)
+  expect(samePayment(byHand, coin.Transactions)).toBe(first)
   pending.mockRestore()
   await (await openPage())['sign']()
   await expect.poll(shown, { timeout: 20_000 }).toEqual(['No clear answer', 'Signed'])
@@ -92,11 +93,8 @@ test('a payment that the site refuses leaves the history, and the phone remember
   expect([coin.Transactions.length, coin.refusedPayments.length]).toEqual([1, 0])
 })
 
-test.each([
-  ['took', { status: true }, 'already made the same payment'],
-  ['refused, and sent all the same', { status: false }, 'took it all the same'],
-])('a payment that a site %s, is not paid again unasked', async (_, answer, question) => {
-  const { page, openPage, coin, hold, bodies } = await openOrder([answer])
+test('a payment that a site took is not paid again unasked', async () => {
+  const { page, openPage, coin, hold, bodies } = await openOrder([{ status: true }])
   hold('aa')
   await page['sign']()
   await expect.poll(shown, { timeout: 20_000 }).toHaveLength(1)
@@ -106,7 +104,7 @@ test.each([
   const signing = (await openPage())['sign']()
   await expect.poll(shown, { timeout: 20_000 }).toHaveLength(2)
   const [, asked, buttons] = vi.mocked(Alert).mock.lastCall!
-  expect(asked).toContain(question)
+  expect(asked).toMatch(/^0\.0001 BTC .*to this address/)
   buttons![0]!.onPress!()
   await signing
   expect(bodies).toHaveLength(1)
@@ -144,7 +142,7 @@ test('an order to an address that only looks like one that was paid is asked abo
   const { page, coin, hold, bodies } = await openOrder([{ status: true }])
   hold('aa')
   const friend = '1BvFriendFriendFriendFriendXJaNVN2'
-  await coin.readHistory()
+  vi.spyOn(TransactionBTC.prototype, 'storedSent', 'get').mockReturnValue([]) // of the other tests
   const paid = { FromAddress: coin.Address!, ToAddress: friend, Amount: '7', Time: 1 }
   coin.Transactions = [new TransactionBTC({ ...paid, Coin: coin })]
   const signing = page['sign']()

@@ -7,6 +7,7 @@ import type { PaymentOrder, SignedPayment } from '@function_module/dcExchange/co
 import { createTransactions, paymentCoins, type PaymentRow, paymentRows } from '@function_module/dcExchange/paymentRows'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { standingOf } from '@nk/blockchain/payment/nonces'
+import { isCall } from '@nk/blockchain/payment/refused'
 import { handOver } from '@nk/blockchain/payment/sendPayment'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
@@ -14,12 +15,8 @@ import { Address, Call } from '../../ui/Address'
 import { Amount, CoinIcon, formatAmount } from '../../ui/figures'
 import { whyFailed } from '../../ui/whyFailed'
 import { alertFailedRefresh, awaitRenewal, refreshForPayment, renewForPayment } from '../payment/refreshCoin'
-import { heedFee, heedRate } from '../payment/heedFee'
-import { heedLookalike } from '../payment/heedLookalike'
-import { heedRefused } from '../payment/heedRefused'
-import { heedTwin } from '../payment/heedTwin'
 import { isLostAt } from '../payment/lostAt'
-import { mayTakeNonce } from '../payment/mayTakeNonce'
+import { confirmPayment, confirmSending } from '../payment/questions'
 import { type Signing, SiteOrderPage, Warning } from './SiteOrderPage'
 
 function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
@@ -122,8 +119,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
     }
   }
 
-  /** @param agreed hashes of earlier payments that the user has just heard of, and wants these beside them */
-  protected async prepare(agreed = new Set<string>()): Promise<Signing<SignedPayment> | null> {
+  protected async prepare(): Promise<Signing<SignedPayment> | null> {
     await awaitRenewal(this, Promise.all(paymentCoins(this.wallet, this.order.Txs).map(renewForPayment)))
     const { rows = [] } = this.state
     const payments = await createTransactions(rows).catch(whyFailed)
@@ -141,12 +137,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
         this.showAlert('', _t('paymentETHPage.tokenContract'))
         return null
       }
-      // The user may have copied the receiver into the site from the history
-      if (!callData && !(await heedLookalike(this, transaction))) return null
-      const answer = await heedRefused(this, transaction, agreed)
-      if (answer === 'anew') return this.prepare(agreed)
-      if (!answer || !(await heedTwin(this, transaction, agreed))) return null
-      if (!(await heedFee(transaction, coin)) || !(await heedRate(this, transaction))) return null
+      if (!(await confirmPayment(this, transaction, isCall(transaction) ? 'call' : 'site'))) return null
     }
     const after = (signing: Promise<unknown>, i: number) => signing.then(() => payments[i]!)
     return {
@@ -170,7 +161,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
         this.showAlert(_t('sendTxPage.verifyFail'), _t(nonces ? 'sendTxPage.nonceDifferent' : 'common.noAnswer'))
         return false
       }
-      if (!(await mayTakeNonce(nonces))) return false
+      if (!(await confirmSending(transaction, { nonces }))) return false
     }
     return true
   }
@@ -186,11 +177,11 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
     const { rows } = this.state
     if (!rows) return null
     if (rows.length === 0) return <EmptyView icon={ReceiptText} title={_t('PaymentOrder.noPaymentList')} />
-    const isCall = rows.some((row) => row?.callData)
+    const hasCall = rows.some((row) => row?.callData)
     return (
       <>
         {/* Beside the call, other payments or its own length would push it out of sight */}
-        {this.renderOrderHead(_t('DCExchange.paymentWallet'), isCall && 'QRPaymentPage.cannotCheck')}
+        {this.renderOrderHead(_t('DCExchange.paymentWallet'), hasCall && 'QRPaymentPage.cannotCheck')}
         <h2 className="section">{_t('DCExchange.paymentOrder')}</h2>
         {rows.map((row, i) => (
           <PaymentOrderCell key={i} row={row} />

@@ -78,6 +78,7 @@ function fixedRate<Form extends new (...args: any[]) => PaymentPage>(Base: Form,
       if (deal.gasLimit && this instanceof PaymentETHPage) this.onInputCustomGasLimitChanged(deal.gasLimit)
       this.setInputAddress(this.lockAddress)
     }
+    protected override readonly kind = 'exchange'
     override ifAddressInputCanEdit(): boolean {
       return false
     }

@@ -16,8 +16,7 @@ import { IconButton } from '../../ui/controls'
 import { MainButton } from '../../ui/MainButton'
 import { PullRefresh } from '../../ui/lists/PullRefresh'
 import { HIDDEN } from '../home/amounts'
-import { heedFee, heedRate } from '../payment/heedFee'
-import { heedRefused } from '../payment/heedRefused'
+import { confirmPayment } from '../payment/questions'
 import { BasePinCodeMgrPage } from '../walletManagement/BasePinCodeMgrPage'
 import { claimGas, claimNotes, ExchangeForm, exchangeWallets, RATE_LIFE, type Side } from './exchangeForm'
 import { SideCard } from './parts'
@@ -220,13 +219,8 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
       await signExchangePayment({ exchanger, wallet, transaction, output }, password)
     }
     try {
-      let Transaction = await create()
-      let answer = await heedRefused(this, Transaction)
-      while (answer === 'anew') {
-        Transaction = await create()
-        answer = await heedRefused(this, Transaction)
-      }
-      if (!answer || !(await heedFee(Transaction, Transaction.Coin!)) || !(await heedRate(this, Transaction))) return
+      const Transaction = await create()
+      if (!(await confirmPayment(this, Transaction, 'exchange'))) return
       if (!isRecent(tappedAt, RATE_LIFE)) return this.alertRateOver() // the questions may have stood open for hours
       await this.waitFor(sign(Transaction), { busy })
       // A refusal may mean that the rate has moved

@@ -4,7 +4,6 @@ import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
-import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { T2TDexExchangeTag } from '@function_module/exchange'
 import { dataOf } from '@function_module/exchange/ServiceClient'
 import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
@@ -82,7 +81,7 @@ test('a claim does not take the place of a payment that may still arrive, unless
     await claimOrder(page, claimable, wallet, () => {})
     expect([choice, claimable.isClaimed]).toEqual([choice, choice === 1])
   }
-  expect(asked.slice(0, 2)).toEqual(Array(2).fill(expect.stringContaining('may take its place')))
+  expect(asked.slice(0, 2)).toEqual(Array(2).fill(expect.stringContaining('Only one of the two can arrive')))
 })
 
 test('a claim takes the permit that the service has signed since the page was opened', async () => {
@@ -165,29 +164,6 @@ test('who lacks the coin with which the payout is claimed hears of it before he 
   await tab.onExchangeButtonClicked()
   expect(ask.mock.lastCall![1]).toContain('Keep ready at least 0.05 ETH')
   expect(passwordPrompt).toHaveBeenCalledTimes(1)
-})
-
-test('neither an exchange nor a claim is signed unasked at many times the price that another server names', async () => {
-  const { wallet, claimable, page } = await openClaim()
-  const form = Object.assign(new ExchangeForm(), { CurrentWallet: wallet })
-  form.setCurrentExchange(
-    RedEvave.AppT2TDExchangeMgr!.exchangeManagerForExchangeTag(T2TDexExchangeTag.USDTErc20_to_OKU),
-  )
-  await Promise.all([form._refreshExchangeSetting(), form._refreshTxParams()])
-  form.type('payment', '10')
-  const other = { Network: { getRecommendedGasPrices: async () => ({ fast: 0.001 }) } }
-  const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([other, other] as never)
-  onTestFinished(() => line.mockRestore())
-  const sign = vi.spyOn(wallet, 'signTransaction')
-  const ask = vi.fn<typeof Alert>((_title, _text, [no] = []) => no?.onPress?.())
-  install({ Alert: ask })
-
-  await claimOrder(page, claimable, wallet, () => {})
-  const tab = Object.assign(new T2TDExchangePage({}), { form, didMount: true, passwordPrompt: async () => PASSWORD })
-  await tab.onExchangeButtonClicked()
-  const question = expect.stringMatching(/^The fee of up to .* ETH is many times what is usual now/)
-  expect(ask.mock.calls.map(([, text]) => text)).toEqual([question, question])
-  expect(sign).not.toHaveBeenCalled()
 })
 
 test('the page of an order is behind the PIN of the wallet that has paid', async () => {

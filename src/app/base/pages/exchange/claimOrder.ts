@@ -7,8 +7,7 @@ import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
 import { whyFailed } from '../../ui/whyFailed'
-import { heedRate } from '../payment/heedFee'
-import { mayTakeNonce } from '../payment/mayTakeNonce'
+import { confirmPayment, confirmSending } from '../payment/questions'
 import { LIMIT, LONG_LIMIT } from './T2TDExchangePage'
 
 /**
@@ -52,8 +51,8 @@ async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HD
   await page.waitFor(claim.updatePreSendInfos(), { busy, limit: LONG_LIMIT })
   // A payment that the network has lost may still arrive: of the two, the chain takes one
   const nonces = await page.waitFor(claim.checkNonceForSending(), { busy, limit: LONG_LIMIT })
-  if (!(await mayTakeNonce(nonces))) return Promise.reject('cancel')
-  if (!(await heedRate(page, claim))) return Promise.reject('cancel')
+  if (!(await confirmPayment(page, claim, 'call')) || !(await confirmSending(claim, { nonces })))
+    return Promise.reject('cancel')
 
   const fee = formatAmount(claim.MaxFeeString?.defaultUnit ?? '', claim.feeSymbol)
   const password = await page.passwordPrompt(undefined, `${_t('sendTxPage.maxFee')}: ${fee}`)

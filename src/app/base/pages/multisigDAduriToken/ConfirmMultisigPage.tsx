@@ -13,7 +13,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
 import { formatAmount } from '../../ui/figures'
 import { Layer } from '../../ui/navigation/Layer'
-import { heedRate } from '../payment/heedFee'
+import { confirmPayment } from '../payment/questions'
 import { AddressFact, Fact, Section, typeOf, Verdict } from './parts'
 
 interface Props {
@@ -64,7 +64,7 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
   private async agreesToCost(transaction: BlockchainTransaction): Promise<boolean> {
     this.hideActivityToast() // nothing runs while the user thinks
     await this.pause(100)
-    if (!(await heedRate(this, transaction))) return false
+    if (!(await confirmPayment(this, transaction, 'call'))) return false
     const { highestCost, feeSymbol } = transaction
     return new Promise((answer) =>
       this.showAlert(

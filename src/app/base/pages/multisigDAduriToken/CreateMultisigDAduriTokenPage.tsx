@@ -12,7 +12,7 @@ import { IconButton, TextInputA } from '../../ui/controls'
 import { Address } from '../../ui/Address'
 import { textPrompt } from '../../ui/prompts'
 import { Spinner } from '../../ui/Spinner'
-import { heedReceivers } from '../payment/heedLookalike'
+import { confirmAddresses } from '../payment/questions'
 import { toastFailure } from './failure'
 import { HoldersPicker } from './HoldersPicker'
 import { isAddressDuplicate, isShared, isTagDuplicate, PartnerCard, type TagState } from './parts'
@@ -110,7 +110,7 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
     const { token: PayToken } = this.props
     const { rows } = this.state
     const partners = rows.slice(1).map(({ Address: address }) => address)
-    if (this.isBusy || !(await heedReceivers(this, PayToken, partners))) return
+    if (this.isBusy || !(await confirmAddresses(this, PayToken, partners))) return
     const Partners = rows.map(({ Address: address, Tag }) => ({
       Address: PayToken.toMachineAddress(address),
       Tag,

@@ -6,7 +6,7 @@ import { Tools } from '@core/tools'
 import { NorvikQRCodeAction, type ParsedMessage } from '@coldwallet/qr/coder'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
 import type { NorvikDAduriMultisigExecTransaction as ExecTransaction } from '@nk/blockchain/chain/evm/contractTx'
-import { LONGEST_WAIT } from '@nk/blockchain/payment/waitingTwin'
+import { isCall } from '@nk/blockchain/payment/refused'
 import type { PartnerSign } from '@nk/blockchain/multisig/multisigTxOrder'
 import type { NorvikDAduriMultisigTxOrder as Order, OrderCheck, SignResult } from '@nk/blockchain/multisig/order'
 import type { PartnerWallet, PayWallet } from '@nk/blockchain/multisig/partners'
@@ -15,12 +15,7 @@ import { IconButton } from '../../ui/controls'
 import { Address } from '../../ui/Address'
 import { formatAmount } from '../../ui/figures'
 import { PullRefresh } from '../../ui/lists/PullRefresh'
-import { heedFee, heedRate } from '../payment/heedFee'
-import { heedExchange } from '../payment/heedExchange'
-import { heedLookalike } from '../payment/heedLookalike'
-import { heedAllRefused } from '../payment/heedRefused'
-import { heedTwin } from '../payment/heedTwin'
-import { mayTakeNonce } from '../payment/mayTakeNonce'
+import { confirmPayment, confirmSending } from '../payment/questions'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import type { QRCodePageState } from '../qr/BaseQRCodePage'
 import { toastFailure } from './failure'
@@ -210,15 +205,11 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
       const exec = await order.createExecTransaction(PayToken)
       const nonces = await exec.checkNonceForSending()
       this.hideActivityToast()
-      // An order like this one may have been carried out by a call that the network had refused
-      if (!this.didMount || !(await heedAllRefused(this, exec))) return
-      const [payment, agreed] = [order.Transaction!, new Set([order.Transaction!.Hash])]
-      // A partner may have paid long before
-      if (!(await heedTwin(this, payment, agreed, 'requestSignPage.paidBefore', LONGEST_WAIT))) return
-      if (!(await heedExchange(payment)) || !(await heedLookalike(this, payment))) return
-      if (!(await mayTakeNonce(nonces)) || !(await heedRate(this, exec))) return
-      // The payee's contract may use up as much gas as it likes
-      if (payment.Coin && !(await heedFee(payment, payment.Coin, false, exec))) return
+      const payment = order.Transaction!
+      const isWanted = isCall(payment)
+        ? confirmPayment(this, exec, 'call')
+        : confirmPayment(this, payment, 'payment', { carrier: exec })
+      if (!this.didMount || !(await isWanted) || !(await confirmSending(exec, { nonces }))) return
       const message = _t('MultisigEToken.payFeeMsg').replace('{}', () =>
         formatAmount(exec.highestCost!, PayToken.Symbol),
       )

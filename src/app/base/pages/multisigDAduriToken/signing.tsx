@@ -1,20 +1,17 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { _t, RedEvave } from '@core/globals'
+import { _t } from '@core/globals'
 import { fewWords, Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import { isCall } from '@nk/blockchain/payment/refused'
-import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order, SignResult } from '@nk/blockchain/multisig/order'
 import type { PartnerWallet } from '@nk/blockchain/multisig/partners'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import { noteSigned, type SignedRequest } from '@nk/blockchain/wallet/signedRequests'
 import { type Page, usePage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { Sheet } from '../../ui/sheets'
 import { Spinner } from '../../ui/Spinner'
 import { whyFailed } from '../../ui/whyFailed'
-import { heedSigned } from '../multisigKeys/heedSigned'
+import { confirmPayment } from '../payment/questions'
 import './multisig.css'
 
 // What the page that collects signatures and the co-signer's page have in common
@@ -112,33 +109,6 @@ export async function passwordOf(page: Page, wallet: HDWallet, message: string):
   return null
 }
 
-/** Null for calls: two of them may look alike and do something else. */
-async function requestOf({ Transaction: payment, MultisigAccount: own }: Order): Promise<SignedRequest | null> {
-  if (!payment?.Coin || isCall(payment)) return null
-  const { Coin, ToAddress: to, Amount: amount, BelongToChain, FromAddress, Nonce } = payment
-  const account = own ?? (await accountAt(BelongToChain, FromAddress).catch(() => null))
-  // A request's coin is nobody's, and would have no history
-  if (account && !Coin.BelongToWallet) Object.defineProperty(Coin, 'BelongToWallet', { value: account })
-  const next = own?.Nonce ?? (await account?.updateNonce().catch(() => 0)) ?? 0
-  return {
-    coin: account?.tokenWithName(Coin) ?? Coin,
-    to,
-    amount,
-    bytes: [BelongToChain, FromAddress, Nonce].join(' '),
-    isOwn: !!own,
-    endures: true,
-    isOver: (bytes) => Number(bytes.split(' ').at(-1)) < next,
-  }
-}
-/** Also one that this phone doesn't hold. Then nothing of it is stored. */
-async function accountAt(chain: string, address: string): Promise<MultisigAccount | null> {
-  const module = RedEvave.Blockchain.multisigModuleOfChain(chain)!
-  const held = module.heldAccount(address)
-  if (held) return held
-  const origin = await module.originOf(address)
-  return origin && module.multisigAccountWithInfo({ Address: address, Version: origin.config!.Version })
-}
-
 /** Has a partner whose key is on this phone sign. With several, the user chooses. */
 export function signAsPartner(
   page: Page,
@@ -147,13 +117,12 @@ export function signAsPartner(
   then: (result: SignResult) => void,
 ): void {
   const sign = async ({ PartnerWallet: wallet, PartnerToken: coin }: PartnerWallet) => {
-    const request = await page.waitFor(requestOf(order), { busy: _t('paymentETHPage.creatingTx') })
-    if (request && !(await heedSigned(page, request))) return
+    const { Transaction: payment, MultisigAccount: own } = order // whoever has made it was asked then
+    if (payment && !own && !(await confirmPayment(page, payment, 'partner'))) return
     const password = await passwordOf(page, wallet, _t('MultisigEToken.signAsPartnerMsg'))
     if (password === null) return
     try {
       const result = await order.signOrderWithWallet(wallet, coin, password)
-      if (request) await noteSigned(request)
       then(result)
     } catch (error) {
       page.showAlert(_t('paymentETHPage.singFail'), whyFailed(error))

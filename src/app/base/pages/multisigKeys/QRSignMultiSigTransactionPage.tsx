@@ -8,20 +8,19 @@ import { _t, BlockchainDef, RedEvave } from '@core/globals'
 import { checkRequest, paymentOf } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import { noteSigned, type SignedRequest } from '@nk/blockchain/wallet/signedRequests'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { Verdict } from '../multisigDAduriToken/parts'
 import { CHECK_LIMIT, Checking, passwordOf } from '../multisigDAduriToken/signing'
-import { heedSharedFee, type Priced } from '../payment/heedFee'
+import type { Payment } from '@nk/blockchain/payment/similar'
+import { confirmPayment } from '../payment/questions'
 import { NfcSignedBasePage } from '../payment/signing'
-import { heedSigned } from './heedSigned'
 import { type Transfer, TransferFacts } from './TransferFacts'
 import { whyFailed } from '../../ui/whyFailed'
 
 /** A request, read with the coin that the wallet holds at its sender. */
-interface Asked extends Transfer, SignedRequest {
+interface Asked extends Transfer {
   /** Where the partner who asks chooses the fee. */
-  readonly payment?: Priced
+  readonly payment?: Payment
   /** Whether the signature is for this transfer and nothing else. */
   check(): Promise<boolean>
   sign(password: string): Promise<string | readonly object[]>
@@ -36,8 +35,6 @@ function bitcoinRequest(wallet: HDWallet, data: unknown): Asked {
   return {
     ...request,
     coin,
-    bytes: request.hashSignPairs.map(({ hash }) => hash).join(),
-    endures: true,
     payment: paymentOf(coin, request),
     check: () => checkRequest(coin, request),
     sign: (password) => wallet.signMultiSigBTCInputHash(request, password),
@@ -49,7 +46,6 @@ function tronRequest(wallet: HDWallet, data: unknown): Asked {
   const request = fieldsOf(data)
   return {
     ...MultiKeyTRXHelper.readRequest(wallet, request),
-    bytes: String(request.hashUnSignPairs),
     check: async () => true,
     sign: (password) => wallet.signMultiKeyTRXTxRaw(request, password),
   }
@@ -102,15 +98,14 @@ export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<Props, Stat
   }
 
   private async sign(asked: Asked): Promise<void> {
-    const { payment, coin } = asked
-    if (!(await heedSigned(this, asked))) return
-    if (payment && !(await heedSharedFee(this, payment, coin))) return
+    const { payment, coin: Coin, to: ToAddress, amount } = asked
+    const transfer = payment ?? { Coin, ToAddress, AmountString: () => Coin.formatValue(amount) }
+    if (!(await confirmPayment(this, transfer, 'partner'))) return
     if (this.wallet.WalletType !== 'HD') return this.toastMessage(_t('MultiSigBTC.scanWithDevice'), 4000)
     const password = await passwordOf(this, this.wallet, _t('MultisigEToken.signAsPartnerMsg'))
     if (password === null) return
     try {
       const data = signedAnswer(this.props.signData, await asked.sign(password))
-      await noteSigned(asked)
       this.pushPage('ShareMultiSigInfoPage', { qrShowData: { function: MULTISIG_FUNCTION.SIGNED, data } })
     } catch (error) {
       this.showAlert(_t('paymentBTCPage.singFail'), whyFailed(error))

@@ -10,31 +10,19 @@ import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/T
 import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import { noteSigned, type SignedRequest } from '@nk/blockchain/wallet/signedRequests'
 import { IconButton } from '../../ui/controls'
 import { shortAddress } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation/navigation'
 import { Section, Verdict } from '../multisigDAduriToken/parts'
 import { Codes } from '../multisigDAduriToken/signing'
-import { heedExchange } from '../payment/heedExchange'
-import { heedSharedFee } from '../payment/heedFee'
-import { heedLookalike } from '../payment/heedLookalike'
-import { heedAllRefused } from '../payment/heedRefused'
-import { heedTwin } from '../payment/heedTwin'
+import { confirmPayment } from '../payment/questions'
 import { showSigning, signAndSend } from '../payment/signing'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
-import { heedSigned } from './heedSigned'
 import { TransferFacts } from './TransferFacts'
 import './multisigKeys.css'
 
 /** Milliseconds. The last look will tell of what nobody could say here. */
 const CHECK_LIMIT = 15_000
-
-function requestOf({ Coin, ToAddress: to, Amount: amount, hashUnSignPairs: toSign }: PendingPayment): SignedRequest {
-  const endures = typeof toSign !== 'string'
-  const bytes = endures ? toSign.map(({ hash }) => hash).join() : toSign
-  return { coin: Coin!, to, amount, bytes, isOwn: true, endures }
-}
 
 /** Shows a payment's request to the partners, collects their signatures, and hands the payment on once it has enough. */
 abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ Trans: T }> {
@@ -74,17 +62,7 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
 
   async confirmButtonClicked(): Promise<void> {
     const { Trans } = this.props
-    const agreed = new Set([Trans.signedHash]) // after a lost answer it may be in the history itself
-    if (!(await heedAllRefused(this, Trans, agreed))) return
-    if (!(await heedTwin(this, Trans, agreed, 'requestSignPage.paidBefore'))) return
-    // What a partner has begun is in no history yet
-    if (!(await heedSigned(this, requestOf(Trans), agreed))) return
-    if (
-      !(await heedExchange(Trans)) ||
-      !(await heedLookalike(this, Trans)) ||
-      !(await heedSharedFee(this, Trans, Trans.Coin!))
-    )
-      return
+    if (!(await confirmPayment(this, Trans, 'payment'))) return
     const wallet = this.lastSigner
     if (!wallet) return this.tryConstructTransaction()
     const asked = this.passwordPrompt(_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg'))
@@ -92,9 +70,7 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
     if (password !== null) await this.trySignTransaction(wallet, Trans, password)
   }
   async trySignTransaction(wallet: HDWallet, payment: T, password: string): Promise<void> {
-    await signAndSend(this, wallet, payment, password, 'paymentBTCPage', () =>
-      this.noted(this.signWith(wallet, password)),
-    )
+    await signAndSend(this, wallet, payment, password, 'paymentBTCPage', () => this.signWith(wallet, password))
     this.refreshPage()
   }
   async tryConstructTransaction(): Promise<void> {
@@ -103,14 +79,7 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
       await Trans.checkBeforeSigning()
       await Trans.constructTransaction()
     }
-    if (await showSigning(this, () => this.noted(complete()), 'paymentBTCPage'))
-      this.pushPage('sendTransaction', { Transaction: Trans })
-  }
-
-  /** A partner may ask for a signature of the same payment before any history has this one. */
-  private async noted(signing: Promise<unknown>): Promise<void> {
-    await signing
-    await noteSigned(requestOf(this.props.Trans))
+    if (await showSigning(this, complete, 'paymentBTCPage')) this.pushPage('sendTransaction', { Transaction: Trans })
   }
 
   deleteCacheTxClick(): void {

@@ -14,7 +14,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { Address } from '../../ui/Address'
 import { AssetPageCreateReturn } from '../../ui/navigation/popReturn'
 import { Fact, isShared, Section } from '../multisigDAduriToken/parts'
-import { heedReceivers } from '../payment/heedLookalike'
+import { confirmAddresses } from '../payment/questions'
 import { signByWalletKind } from '../payment/signing'
 import { AccountCard, addCoins } from './cells'
 import { HoldersPage, type HoldersKind } from './HoldersPage'
@@ -64,7 +64,7 @@ export class CreateMultiKeyTRXPage extends HoldersPage<{ pageParams: CreateParam
   async createAddressButtonClicked(): Promise<void> {
     const wallet = this.props.pageParams.wallet as HDWallet
     const partners = this.state.rows.slice(1).map(({ key }) => key)
-    if (this.isBusy || !(await heedReceivers(this, this.props.pageParams.coin, partners))) return
+    if (this.isBusy || !(await confirmAddresses(this, this.props.pageParams.coin, partners))) return
     const asked = this.passwordPrompt(_t('MultiKeyTRX.inputPassword'), _t('MultiKeyTRX.inputPwForPrivateKey'))
     const password = await asked.catch(() => null)
     if (password === null) return

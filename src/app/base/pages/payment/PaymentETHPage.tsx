@@ -1,14 +1,12 @@
 import { SlidersHorizontal } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
-import { agrees } from '@core/agrees'
 import { _t } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { withoutBlanks } from '@core/plainAddress'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
-import { FAR_ABOVE, isFarBelow } from '@nk/blockchain/payment/feeSanity'
 import { coinsAt } from '@nk/blockchain/payment/refused'
 import { RefusedError } from '@nk/blockchain/model'
 import { SwitcherListCell, TextInputA } from '../../ui/controls'
@@ -18,6 +16,7 @@ import type { AmountRule } from '../../ui/amount'
 import { type FeePrices, leastPriceOf } from './feeScale'
 import { isFreezing, isLostAt } from './lostAt'
 import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
+import type { Findings } from './questions'
 import { whyFailed } from '../../ui/whyFailed'
 
 type EvmTransaction = NorvikDAduriTransaction<object>
@@ -41,6 +40,7 @@ export const emptyGasForm: FormState & GasState = {
   moreOptionSwitchOn: false,
 }
 
+const GAS_FAR_ABOVE = 10
 /** Below, whole gwei are too coarse. */
 const LOW_PRICE = 5
 /** Of a gwei. */
@@ -140,17 +140,10 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const price = BigNumber((isTyped ? selectGasPrice : String(selectFeeRate)) || 0).dp(WEI_DECIMALS)
     return price.toFixed(Math.max(2, price.dp() ?? 0))
   }
-  protected override get bidsFarAbove(): boolean {
-    const highest = this.scale.nodes.at(-1) ?? 0
-    const isPriceFar = highest > 0 && Number(this.gasPrice()) > highest * FAR_ABOVE
-    // Anybody can send a token or an NFT whose transfer does something else besides, at the cost of who sends it on
-    const isGasFar = Number(this.state.selectGasLimit) > this.usualLimit * FAR_ABOVE
-    return this.paysFee && (isPriceFar || isGasFar)
-  }
-  /** Then all later payments would wait behind it. */
-  protected override get bidsFarBelow(): boolean {
-    const [safeLow = 0] = this.scale.nodes
-    return this.paysFee && isFarBelow(this.Token.highestGasPrice(this.gasPrice()), { safeLow })
+  private wouldFail = false
+  protected override get findings(): Findings {
+    const isGasFarAbove = this.paysFee && Number(this.state.selectGasLimit) > this.usualLimit * GAS_FAR_ABOVE
+    return { wouldFail: this.wouldFail, isGasFarAbove }
   }
   /** In the coin that pays it: the most that the payment may cost. */
   feeOfTx(): BigNumber {
@@ -241,7 +234,8 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     }
     if (this.isLeaving())
       return this.showAlert(_t('paymentETHPage.notEnoughBalance'), _t('paymentBTCPage.ValidBalanceInsufficient'))
-    if (!(await this.heedContract(end)) || !(await this.canPayFee())) return
+    await this.tryOut(end)
+    if (!(await this.canPayFee())) return
     const { Token } = this
     if (this.paysTarget && isFreezing(Token)) await this._checkAimAddressFrozenStateBeforeSign(Token)
     else this._createAndSignTransaction()
@@ -251,9 +245,10 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
    * What a contract does, or refuses, may depend on the amount, and the probe had none. With too little gas the payment
    * would fail, and cost its fee.
    */
-  private async heedContract(end: number): Promise<boolean> {
+  private async tryOut(end: number): Promise<void> {
+    this.wouldFail = false
     const { inputAddress, selectGasLimit } = this.state
-    if (this.contract !== inputAddress || !this.paysFee) return true
+    if (this.contract !== inputAddress || !this.paysFee) return
     // Without an answer: what the form has may be for a payment to no contract
     let gas = BigNumber.max(selectGasLimit, emptyGasForm.selectGasLimit).toFixed()
     let wouldFail = false
@@ -265,11 +260,9 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     } catch (error) {
       wouldFail = isRevert(error)
     }
-    const question = `${_t('paymentETHPage.wouldFail')} ${_t('sendTxPage.ifSendContinue')}`
-    if (wouldFail) return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
-    this.takeLimit(gas)
+    this.wouldFail = wouldFail
+    if (!wouldFail) this.takeLimit(gas)
     await this.settled()
-    return true
   }
 
   /** Behind payments that take what it needs, this one would fail. */

@@ -1,12 +1,11 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { Receipt } from '@coldwallet/qr/payment'
 import { BigNumber } from '@core/bigNumber'
-import { _t, Alert, BlockchainDef, install } from '@core/globals'
+import { _t, Alert, BlockchainDef, install, RedEvave } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
-import { costsMoreThanItPays } from '@nk/blockchain/payment/feeSanity'
 import { ERC721Token } from '@nk/blockchain/chain/ethereum'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -20,7 +19,6 @@ import { type Callback, RefusedError, UncertainError } from '@nk/blockchain/mode
 import { UIMgr } from '../../ui/navigation/navigation'
 import { SendRC721Page } from '../nft/send'
 import { PaymentAPTPage, PaymentDOTPage, PaymentSOLPage, PaymentXMRPage, PaymentXRPPage } from './accountChains'
-import { isFarAboveAnyServer } from './heedFee'
 import { PaymentETHPage } from './PaymentETHPage'
 import { PaymentTRXPage } from './PaymentTRXPage'
 import { takeScannedText } from './scannedText'
@@ -341,14 +339,16 @@ test('an NFT takes the place of the first transaction of its address, too', () =
 
 test.each([
   ['40', '200000', 'signs'],
-  ['401', '100000', /^The fee of up to 0.0401 ETH is many times/],
-  ['40', '9000000', /^The fee of up to 0.36 ETH is many times/], // the token's maker has it do more than move
+  ['401', '100000', /^The fee, up to 0.0401 ETH, is many times/],
+  ['40', '9000000', /^The fee, up to 0.36 ETH, is many times/], // the token's maker has it do more than move
   ['5', '200000', 'signs'],
-  ['4.9', '200000', /^This fee is far below what is usual now/],
+  ['4.9', '200000', /^This fee is far below the usual one/],
 ])('%s gwei for %s gas, where the network asks for 10 to 40', async (selectGasPrice, selectGasLimit, outcome) => {
   const typed = { inputAddress: other, inputAmount: '1', moreOptionSwitchOn: true, selectGasPrice, selectGasLimit }
   const form = filled(new PaymentETHPage({ token: usdt() } as never), typed)
-  form.initFeeRateSliderConverter({ safeLow: 10, standard: 12, fast: 20, fastest: 40 })
+  const prices = { safeLow: 10, standard: 12, fast: 20, fastest: 40, updateTime: Date.now() }
+  const told = vi.spyOn(RedEvave.RecommendedGasPricesHelper, 'lastHeard').mockReturnValue(prices)
+  onTestFinished(() => told.mockRestore())
   const signs = vi.fn()
   Object.assign(form, { handToSigner: () => signs('signs') })
   install({ Alert: (...[, question]: Parameters<typeof Alert>) => void signs(question) })
@@ -386,29 +386,6 @@ test('a token doesn’t go behind a payment that takes the coin for its fee', as
   }
   expect(await answers('1900000000000000000')).toEqual([true, undefined])
   expect(await answers('1999900000000000000')).toEqual([false, expect.stringContaining('still waits')])
-})
-
-test.each([
-  ['the fee’s coin', 0.01, undefined, true],
-  ['the fee’s coin', 1, undefined, false],
-  ['a token of that worth', 5, 1, true],
-  ['a token of that worth', 50, 1, false],
-  ['a token without a price', 5, undefined, false],
-])('a fee of 0.02 ETH is above a payment in %s, %f of it, of %s dollars each: %s', (kind, amount, USD, isAbove) => {
-  const GasToken = { MarketPrice: { USD: 1000 } }
-  const payer = kind === 'the fee’s coin' ? Object.assign(GasToken, { GasToken }) : { GasToken, MarketPrice: { USD } }
-  const payment = { MaxFeeString: { defaultUnit: '0.02' }, AmountString: () => ({ defaultUnit: String(amount) }) }
-  expect(costsMoreThanItPays(payment as never, payer as never)).toBe(isAbove)
-})
-
-test.each([
-  [12, false],
-  [100, true],
-])('%i satoshi a byte, where 12 are fast, takes a question: %s', (selectFeeRate, isAsked) => {
-  const form = filled(forms.BTC(), {})
-  form.initFeeRateSliderConverter({ safeLow: 2, standard: 8, fast: 12, fastest: 100 })
-  Object.assign(form.state, { selectFeeRate })
-  expect(form['bidsFarAbove']).toBe(isAsked)
 })
 
 test('TRON tokens that a payment has just taken are not paid once more, which would fail and cost its fee', async () => {
@@ -480,7 +457,7 @@ test('the fee limit of a TRON token covers a receiver that has emptied its addre
 
 test.each([
   ['13.03', 'signs'],
-  ['300', /^The fee of up to 750 TRX is many times/], // the token's maker has it do more than move
+  ['300', /^The fee, up to 750 TRX, is many times/], // the token's maker has it do more than move
 ])('a TRON token that costs %s TRX to move', async (fee, outcome) => {
   const token = Object.assign(coin(BlockchainDef.TOKEN_INFO.TRC20!.USDT!, '1000000000') as TRC20Token, {
     getEstimatedFee: async () => fee,
@@ -561,8 +538,6 @@ test('a gas price that nobody has typed follows the network', () => {
 
 test('a contract gets the gas that it needs for the amount, and what it would refuse goes out only after a question', async () => {
   const token = eth()
-  const ask = vi.fn()
-  install({ Alert: ask })
   const estimateGasLimit = vi.fn().mockRejectedValue(new RefusedError('execution reverted'))
   estimateGasLimit.mockRejectedValueOnce(new UncertainError('no answer to the probe'))
   vi.spyOn(token, 'createNewTransaction').mockReturnValue({ estimateGasLimit } as never)
@@ -573,29 +548,29 @@ test('a contract gets the gas that it needs for the amount, and what it would re
   const goOn = async () => {
     form.onNextButtonClicked()
     await pause()
-    return [ask.mock.calls.length, signed.mock.calls.length, form.state.selectGasLimit]
+    return [form['findings'].wouldFail, signed.mock.calls.length, form.state.selectGasLimit]
   }
   form.didMount = true
   await form.autoInitTxParams(other).catch(() => {}) // nor are there prices
-  expect(await goOn()).toEqual([1, 0, '100000'])
+  expect(await goOn()).toEqual([true, 1, '100000'])
   estimateGasLimit.mockResolvedValue('250000') // it takes more than the probe's nothing
-  expect(await goOn()).toEqual([1, 1, '250000'])
+  expect(await goOn()).toEqual([false, 2, '250000'])
   estimateGasLimit.mockResolvedValueOnce('42030') // for nothing it does nothing
   await form['estimateLimit'](other)
-  expect(await goOn()).toEqual([1, 2, '250000'])
+  expect(await goOn()).toEqual([false, 3, '250000'])
   form.onInputCustomGasLimitChanged('120000') // the estimate is twice what it takes
-  expect(await goOn()).toEqual([2, 2, '120000'])
+  expect(await goOn()).toEqual([true, 4, '120000'])
   form.onInputCustomGasLimitChanged('130000')
-  expect(await goOn()).toEqual([2, 3, '130000'])
+  expect(await goOn()).toEqual([false, 5, '130000'])
   form['hasChosenLimit'] = false
   form.state.selectGasLimit = '42000' // for a payment to no contract
   estimateGasLimit.mockRejectedValue(new UncertainError('no answer'))
-  expect(await goOn()).toEqual([2, 4, '100000'])
+  expect(await goOn()).toEqual([false, 6, '100000'])
   filled(form, { inputAddress: `0x${'5a'.repeat(20)}`, selectGasLimit: '42000' })
   vi.spyOn(token, 'updateRecommendedGasPrices').mockReturnValue(new Promise(() => {})) // a line too slow for any answer
   form.waitFor = () => Promise.reject(PROMISE_TIMEOUT)
   form['estimate'](form.state.inputAddress)
-  expect(await goOn()).toEqual([2, 5, '100000'])
+  expect(await goOn()).toEqual([false, 7, '100000'])
 })
 
 test('a token gets the gas that any takes, also from a server that names less', async () => {
@@ -629,79 +604,6 @@ test('Next waits for what the newest target costs, whatever was asked for before
   expect(made).not.toHaveBeenCalled()
   answers[1]!()
   await vi.waitFor(() => expect(made).toHaveBeenCalled())
-})
-
-test.each([
-  ['ETH', 900, 9, true],
-  ['ETH', 900, 700, false],
-  ['RUDA', 13, 0.4, false], // its chain takes nothing below 5
-] as const)(
-  '%s at a rate of %i, where another server names %f for a fast payment, takes a question: %s',
-  async (...row) => {
-    const [name, rate, fast, isAsked] = row
-    const token = coin({ Name: BlockchainDef.COIN_NAME[name] }, '2000000000000000000') as NorvikDAduriMainToken
-    const named = [rate, fast].map((price) => ({
-      Network: { getRecommendedGasPrices: async () => ({ fast: price }) },
-    }))
-    const eachServer = vi.spyOn(token.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
-    onTestFinished(() => eachServer.mockRestore())
-    const form = filled(new PaymentETHPage({ token } as never), { selectFeeRate: fast }) // the price has changed since
-    const handToSigner = vi.fn()
-    Object.assign(form, { handToSigner, waitFor: <T>(promise: Promise<T>) => promise })
-    install({ Alert: vi.fn() })
-    form['dispatchByWallet'](token.createNewTransaction(other, '1000000000000000000', rate, 21_000)!)
-    await pause()
-    expect([vi.mocked(Alert).mock.calls.length, handToSigner.mock.calls.length]).toEqual(isAsked ? [1, 0] : [0, 1])
-  },
-)
-
-test('a rate is compared also where one server keeps the phone busy with a huge answer', async () => {
-  const token = eth()
-  const answers = [0, 15_500].map((after) => () => pause(after).then(() => ({ fast: after ? 9 : 900 })))
-  const named = answers.map((getRecommendedGasPrices) => ({ Network: { getRecommendedGasPrices } }))
-  const eachServer = vi.spyOn(token.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
-  vi.useFakeTimers()
-  onTestFinished(() => (eachServer.mockRestore(), void vi.useRealTimers()))
-  const page = Object.assign(new PaymentETHPage({ token } as never), { showActivityToast() {}, hideActivityToast() {} })
-  const asked = isFarAboveAnyServer(page, token, 900)
-  await vi.advanceTimersByTimeAsync(0)
-  vi.advanceTimersByTime(15_000) // at once: nothing else runs meanwhile
-  await vi.advanceTimersByTimeAsync(4000)
-  expect(await asked).toBe(true)
-})
-
-test('a rate is compared with what all servers have named before while one of them is ill', async () => {
-  const token = eth()
-  const honest = vi.fn(async () => ({ fast: 9 }))
-  const named = [async () => ({ fast: 900 }), honest].map((getRecommendedGasPrices) => ({
-    Network: { getRecommendedGasPrices },
-  }))
-  const eachServer = vi.spyOn(token.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
-  onTestFinished(() => eachServer.mockRestore())
-  const page = { waitFor: <T>(promise: Promise<T>) => promise } as never
-  expect(await isFarAboveAnyServer(page, token, 20)).toBe(false)
-  honest.mockRejectedValue(new Error('busy'))
-  expect(await isFarAboveAnyServer(page, token, 900)).toBe(true)
-  expect(await isFarAboveAnyServer(page, token, 20)).toBe(false)
-})
-
-test('tokens on the Bitcoin chain are paid at the rate that its servers name, whoever serves the token', async () => {
-  const btc = coin({ Name: BlockchainDef.COIN_NAME.BTC }, '150000000')
-  const { OMNI, BTC20 } = BlockchainDef.TOKEN_INFO
-  wallet.HoldingChainCoin = [btc, coin(OMNI!.USDT!, '5000'), coin(BTC20!.ordi!, '5000')]
-  const named = [900, 9].map((fast) => ({ Network: { getRecommendedGasPrices: async () => ({ fast }) } }))
-  const eachServer = vi.spyOn(btc.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
-  onTestFinished(() => (eachServer.mockRestore(), void (wallet.HoldingChainCoin = [])))
-  const page = { waitFor: <T>(promise: Promise<T>) => promise }
-  for (const one of wallet.HoldingChainCoin) expect(await isFarAboveAnyServer(page as never, one, 900)).toBe(true)
-})
-
-test.each([
-  ['the only server names it', 1001, true],
-  ['it is as dear as it was at its worst', 1000, false],
-])('a rate that nobody had to pay yet is asked about where %s', async (_, rate, isAsked) => {
-  const page = { waitFor: <T>(promise: Promise<T>) => promise } as never
-  expect(await isFarAboveAnyServer(page, eth(), rate)).toBe(isAsked)
 })
 
 test.each([

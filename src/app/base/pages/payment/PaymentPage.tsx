@@ -24,11 +24,7 @@ import { type AmountRule, amountText, isAboveBalance, isValidAmount } from '../.
 import { AmountCard } from './AmountCard'
 import { FeeSlider } from './FeeSlider'
 import { feeScale, type FeePrices, type FeeScale } from './feeScale'
-import { heedExchange } from './heedExchange'
-import { heedFee, isFarAboveAnyServer, rateOf, RATES_LIMIT, sendsAllTheSame } from './heedFee'
-import { heedLookalike } from './heedLookalike'
-import { heedRefused } from './heedRefused'
-import { askForNews } from './heedTwin'
+import { confirmPayment, type Findings, type Kind } from './questions'
 import { isStuckAt } from './lostAt'
 import { takeScannedText } from './scannedText'
 import { PaymentBiometricsPage, signByWalletKind } from './signing'
@@ -77,6 +73,7 @@ export const emptyForm: FormState = {
 }
 
 const WATCH_INTERVAL = 10_000
+const RATES_LIMIT = 15_000
 
 /** What tells a token from others of its chain; empty for the chain's coin. */
 const tokenId = ({
@@ -134,7 +131,11 @@ export abstract class PaymentPage<
   protected async renew(): Promise<void> {
     const { Token } = this
     const rates = this.renewRates().catch((error: unknown) => console.log('renewRates error: ', error))
-    await Promise.all([this.restsOnHistory && askForNews(this, this.Token), renewForPayment(Token), rates])
+    await Promise.all([
+      this.restsOnHistory && this.Token.hearHistory().catch((error: unknown) => console.log('no news: ', error)),
+      renewForPayment(Token),
+      rates,
+    ])
   }
   /** Of a token on the Bitcoin chain, only the history tells what another phone has just paid. */
   private get restsOnHistory(): boolean {
@@ -389,24 +390,11 @@ export abstract class PaymentPage<
     void this.checkAndSign(transaction)
   }
   private async checkAndSign(transaction: BlockchainTransaction): Promise<void> {
-    // For the last look, which asks about an equal payment. On a slow line, all that Next waits for comes first
-    if (!this.restsOnHistory) void askForNews(this, this.Token)
-    const answer = await heedRefused(this, transaction)
-    if (answer === 'anew') return this.goOn()
-    if (!answer || !(await heedLookalike(this, transaction))) return
-    if (this.ifAddressInputCanEdit() && !(await heedExchange(transaction))) return
-    const rate = rateOf(transaction) || this.state.selectFeeRate // the form may have another one by now
-    const isFarAbove = this.bidsFarAbove || (await isFarAboveAnyServer(this, this.Token, rate))
-    if (!(await heedFee(transaction, this.Token, isFarAbove))) return
-    if (this.bidsFarBelow && !(await sendsAllTheSame(_t('sendTxPage.feeTooLow')))) return
-    this.handToSigner(transaction)
+    if (await confirmPayment(this, transaction, this.kind, this.findings)) this.handToSigner(transaction)
   }
-  /** Whether the typed price is a slip. */
-  protected get bidsFarAbove(): boolean {
-    return false
-  }
-  protected get bidsFarBelow(): boolean {
-    return false
+  protected readonly kind: Kind = 'payment'
+  protected get findings(): Findings {
+    return {}
   }
   private handToSigner(transaction: BlockchainTransaction): void {
     const requestDevice = () => this.pushPage('RequestColdWalletPaymentSignedPage', { Trans: transaction })

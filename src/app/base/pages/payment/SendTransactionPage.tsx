@@ -1,36 +1,31 @@
 import { Button } from 'antd-mobile'
 import { ScanLine } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { agrees } from '@core/agrees'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { fieldsOf, textOf } from '@core/fields'
-import { _t, type AlertButton, BlockchainDef, RedEvave } from '@core/globals'
-import { hasHeardSince } from '@core/httpRequest'
+import { _t, BlockchainDef, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { addressInLink, plainAddress } from '@core/plainAddress'
 import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, Crystal, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
-import { standingOf } from '@nk/blockchain/payment/nonces'
+import { type Nonces, standingOf } from '@nk/blockchain/payment/nonces'
 import { mayBeOut, untold } from '@nk/blockchain/payment/outgoing'
-import { isCall, isRivalOf, sentBy } from '@nk/blockchain/payment/refused'
 import { payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockchain/payment/sendPayment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { paysAsMuchAs, waitingTwin } from '@nk/blockchain/payment/waitingTwin'
 import type { T2TDexOrderBase } from '@function_module/exchange'
-import { timesAway } from '../../../../platform/timesAway'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Call } from '../../ui/Address'
-import { Amount, CoinIcon, keyTypeOf, shortAddress } from '../../ui/figures'
+import { Amount, CoinIcon, keyTypeOf } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation/navigation'
 import { whyRefused, withReason } from '../../ui/whyRefused'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
-import { isOutbid } from './heedFee'
-import { amountOf } from './heedRefused'
-import { askForNews } from './heedTwin'
+import { confirmSending } from './questions'
 import { ToldDecimals } from './ToldDecimals'
 import './payment.css'
 
@@ -49,42 +44,6 @@ type Done = (reply: SendReply) => void
 const SEND_LIMIT = 30_000
 /** An exchange's order goes to each server of its service before, and one of them may hang. */
 const ORDER_LIMIT = 60_000
-/** Milliseconds after which another phone with the same words may have paid the same: a block of TRON takes no longer. */
-const LONG_AGO = 3000
-/** Fees may have risen since: where payments go out by their number, one that bids too little holds up all later ones. */
-const LONG_BEFORE = 600_000
-/** After a question that nobody has answered: a server that hangs holds up the next ones, too. */
-const AFTER_SILENCE = 30_000
-/**
- * For what it has paid. Without an answer the payment goes on. Once one server has answered, a silent one holds up the others for
- * four seconds.
- */
-const HISTORY_LIMIT = 8000
-/** Both questions, one after the other, while the phone is awake. */
-const LONGEST_NEWS = 2 * HISTORY_LIMIT + 2000
-
-/** The earlier payment beside which the user wants this one, which may have to be sent again. */
-const agreed = new WeakMap<BlockchainTransaction, string>()
-
-function questionAbout(twin: BlockchainTransaction, next: BlockchainTransaction): string {
-  const { isLost, isOpen, isLocalSendTx, readsAsPending, Time } = twin
-  if (!paysAsMuchAs(next)(twin)) return _t('sendTxPage.sameBill').replace('{}', () => amountOf(twin))
-  if (isLost) return _t('sendTxPage.sameLost')
-  if (isOpen || (isLocalSendTx && readsAsPending)) return _t('sendTxPage.samePayment')
-  return _t('sendTxPage.paidElsewhere').replace('{}', Tools.formatTimeStamp(Time))
-}
-
-/** Where several wait, the user may think of another one. */
-function whosePlace(rival: BlockchainTransaction | null): string {
-  const isNamed = rival && !isCall(rival)
-  const text = isNamed
-    ? _t('sendTxPage.takesPlaceOf')
-        .replace('{amount}', () => amountOf(rival))
-        .replace('{to}', () => shortAddress(rival.ShowToAddress))
-    : _t('sendTxPage.conflictNonce')
-  return `${text} ${_t('sendTxPage.ifSendContinue')}`
-}
-
 /** The last look at a signed payment, and its way to the network. Every payment of every chain ends here. */
 export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State> {
   override state: State = { WillSendTransaction: null }
@@ -99,11 +58,6 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   /** Counts the sends: one that was given up may not go on when its answer comes at last. */
   private run = 0
   private isDone = false
-  private newsOfTwin: Promise<unknown> | null = null
-  /** When it is time to ask anew. */
-  private staleAt = Date.now() + LONG_AGO
-  /** Nobody has answered the last question, nor any other since. */
-  private isCutOff = false
   /** Its details, from which it was handed in again, show a payment that may be gone now. */
   private wasListed = false
 
@@ -114,37 +68,6 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     if (!transaction) return void this.runDelay(() => UIMgr.pop(), 500)
     this.transactionWallet = this._ourWallet(transaction.WalletID)
     this.setState({ WillSendTransaction: transaction })
-    this.askMeanwhile(transaction)
-  }
-  /** While the user reads. */
-  private askMeanwhile(transaction: BlockchainTransaction): void {
-    const news = [this.askForTwin(transaction), this.askForOthers(transaction)]
-    this.newsOfTwin = Promise.all(news).then(() => (this.newsOfTwin = null))
-  }
-  private twinOf(transaction: BlockchainTransaction): BlockchainTransaction | null {
-    const coin = this.transactionWallet && this._txToken(transaction)
-    return coin && waitingTwin(coin, transaction)
-  }
-  /** An earlier payment like this one may have its block by now: then there is nothing to warn of. */
-  private askForTwin(transaction: BlockchainTransaction): Promise<unknown> | undefined {
-    const twin = this.twinOf(transaction)
-    if (!twin) return
-    twin.expectNewDetails()
-    return twin.updateTransactionInfo().catch((error: unknown) => console.log('the earlier payment: ', error))
-  }
-  /** Another phone with the same words may have paid the same. */
-  private askForOthers(transaction: BlockchainTransaction): Promise<unknown> | null {
-    const coin = this.transactionWallet && this._txToken(transaction)
-    if (!coin) return null
-    const began = Date.now()
-    const before = timesAway()
-    this.staleAt = began + AFTER_SILENCE
-    return askForNews(this, coin, { limit: HISTORY_LIMIT }).then((isTold) => {
-      if (timesAway() !== before) this.staleAt = 0
-      // Without a network the answer is quick, and none
-      else if (Date.now() - began < HISTORY_LIMIT) this.staleAt = isTold ? began + LONG_AGO : 0
-      this.isCutOff = !isTold && !hasHeardSince(began)
-    })
   }
   override componentDidUpdate(before: Props): void {
     const { QRCodeCommonScanData: text, forceUpdateNumber } = this.props
@@ -215,121 +138,35 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.sendingStepCode = 0
     this.run += 1
     this.beginSending()
-    this.checkNews(transaction)
+    void this.checkAndSend(transaction)
   }
-  private checkNews(transaction: BlockchainTransaction, isAgreed?: true): void {
+  private async checkAndSend(transaction: BlockchainTransaction): Promise<void> {
     const { run } = this
-    if (!this.newsOfTwin && Date.now() < this.staleAt) return this.checkRepeat(transaction, isAgreed)
-    void this.hearOfOthers(transaction).then(() => run === this.run && this.checkRepeat(transaction, isAgreed))
-  }
-  /** Both phones of a couple may have the same bill open. */
-  private async hearOfOthers(transaction: BlockchainTransaction): Promise<void> {
-    const began = Date.now()
-    const before = timesAway()
-    await this.newsOfTwin
-    // That may have been asked long before: the line was slow, or the phone put away
-    if (began >= this.staleAt && this.isSendingTransaction) {
-      this.beginSending() // anew: a slow line needs its time for the payment
-      await this.askForOthers(transaction)
-    }
-    const wasAway = timesAway() !== before || Date.now() - began > LONGEST_NEWS
-    if (wasAway) return this.hearOfOthers(transaction)
-  }
-  /** @param isAgreed the user wants it all the same. While he thought, another phone may have paid: that is asked once */
-  private checkRepeat(transaction: BlockchainTransaction, isAgreed = false): void {
     const known = this._checkTxDuplicate(transaction)
-    const twin = this.twinOf(transaction)
-    const isHeard = !!twin && (agreed.get(transaction) === twin.Hash || (!!known && transaction.excludes(twin)))
-    const send = () => void this.sendAnew(transaction, !!known)
-    const goOn = isAgreed ? send : () => this.checkNews(transaction, true)
-    if (known && known.ConfirmBlock > 0) this.sayListed(known)
-    else if (twin && !isHeard)
-      this.askToGoOn(() => (agreed.set(transaction, twin.Hash), goOn()), questionAbout(twin, transaction))
-    else if (known && !isAgreed)
-      this.askToGoOn(goOn, _t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'), _t('common.cancel'))
-    else send()
-  }
-  private async sendAnew(transaction: BlockchainTransaction, isKnown: boolean): Promise<void> {
-    const { run } = this
-    const isWanted = async (question: string) =>
-      run === this.run && new Promise<boolean>((answer) => this.askToGoOn(() => answer(true), question))
-    const isAgain = isKnown || transaction.isDropped
-    if ((isAgain && !(await this.heedChanges(transaction, isWanted))) || run !== this.run) return
-    if (isKnown) this._tryToSendTransaction(transaction)
-    else this.checkAndSend(transaction)
-  }
-  /** Since it was signed another one may have taken its place, and fees may have risen. False: don't send it again. */
-  private async heedChanges(
-    transaction: BlockchainTransaction,
-    isWanted: (question: string) => Promise<boolean>,
-  ): Promise<boolean> {
-    const rival = this.rivalOf(transaction)
-    if (rival && !(await isWanted(whosePlace(rival)))) return false
-    const isOld = Date.now() - transaction.Time > LONG_BEFORE
-    const holdsUpOthers = isOld && !!transaction.checkNonceForSending && (await isOutbid(this, transaction))
-    return !holdsUpOthers || isWanted(_t('sendTxPage.outbid'))
-  }
-  private checkAndSend(transaction: BlockchainTransaction): void {
-    // A call that leaves no record may have used up its own nonce in an attempt that got no answer
-    if (transaction.SendParams.checkNonce && !this.mayBeOut) void this.checkNonce(transaction)
-    else if (this.isCutOff && !this.mayBeOut) void this.checkLine(transaction)
-    else this._tryToSendTransaction(transaction)
-  }
-  /** After a broadcast without an answer its balance would be held for a day. */
-  private async checkLine(transaction: BlockchainTransaction): Promise<void> {
-    const { run } = this
-    this.sendingStepCode = 1
-    transaction.Coin ??= this._txToken(transaction) // that of an offline device's code
-    const isReached = await transaction.probeServer().then(
-      () => true,
-      () => false,
-    )
-    if (run !== this.run) return
-    if (!isReached) return this.sayNoAnswer()
-    this.beginSending() // anew: one who is there doesn't get what is left of the time of those who weren't
-    // Another phone may have paid while the line was away
-    await this.askForOthers(transaction)
-    this.isCutOff = false
-    if (run === this.run) this.checkRepeat(transaction)
-  }
-
-  private askToGoOn(
-    send: () => void,
-    question: string,
-    goOn = _t('sendTxPage.sendContinue'),
-    cancel = _t('sendTxPage.cancelSend'),
-  ): void {
-    this.endSending() // no limit runs while the user thinks
-    const buttons: AlertButton[] = [
-      { text: cancel, style: 'cancel', onPress: () => this.pagePopBack() },
-      { text: goOn, onPress: () => (this.beginSending(), send()) },
-    ]
-    this.showAlert(_t('sendTxPage.warning'), question, ...buttons)
-  }
-
-  private async checkNonce(transaction: BlockchainTransaction): Promise<void> {
-    const { run } = this
-    this.sendingStepCode = 1
-    const nonces = await transaction.checkNonceForSending?.().catch(() => null)
-    if (run !== this.run) return
-    if (!nonces) return this.sayNoAnswer()
-    this.beginSending() // anew: a slow line needs its time for the payment
-    this.sendingStepCode = 2
-    const standing = standingOf(nonces)
-    if (standing === 'taken') {
-      this.askToGoOn(() => this._tryToSendTransaction(transaction), whosePlace(this.rivalOf(transaction)))
-    } else if (standing === 'free' || (this.takesLaterNonce && standing === 'ahead')) {
-      this._tryToSendTransaction(transaction)
-    } else {
-      const difference = `${_t('sendTxPage.nonceDifferent')}(${nonces.txNonce}vs${nonces.pendingNonce})`
-      this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${difference}`)
+    if (known && known.ConfirmBlock > 0) return this.sayListed(known)
+    const wasHandedIn = !!known || this.mayBeOut
+    let nonces: Nonces | null = null
+    if (transaction.SendParams.checkNonce && !wasHandedIn) {
+      this.sendingStepCode = 1
+      nonces = (await transaction.checkNonceForSending?.().catch(() => null)) ?? null
+      if (run !== this.run) return
+      if (!nonces) return this.sayNoAnswer()
+      this.beginSending() // anew: a slow line needs its time for the payment
+      this.sendingStepCode = 2
+      const standing = standingOf(nonces)
+      if (standing === 'used' || (standing === 'ahead' && !this.takesLaterNonce)) {
+        const difference = `${_t('sendTxPage.nonceDifferent')}(${nonces.txNonce}vs${nonces.pendingNonce})`
+        return this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${difference}`)
+      }
     }
-  }
-
-  private rivalOf(transaction: BlockchainTransaction): BlockchainTransaction | null {
-    const coin = this._txToken(transaction)
-    const isRival = isRivalOf(transaction)
-    return (coin && sentBy(coin).find((one) => one.isWaiting && isRival(one))) ?? null
+    const ask: typeof agrees = async (...question) => {
+      this.endSending() // no limit runs while the user thinks
+      const goesOn = await agrees(...question)
+      if (goesOn) this.beginSending()
+      return goesOn
+    }
+    if (!(await confirmSending(transaction, { wasHandedIn, nonces, ask }))) return this.pagePopBack()
+    if (run === this.run) this._tryToSendTransaction(transaction)
   }
 
   _tryToSendTransaction(transaction: BlockchainTransaction): void {
@@ -352,13 +189,10 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     if (!order) return this._sendTxErrorAlert('Miss t2t order in transaction.')
     this.sendingStepCode = 3
     const { run } = this
-    const before = timesAway()
     this._sendT2TExchangeOrder(order, ({ error, message }) => {
       if (run !== this.run) return
       if (error) return this._sendTxErrorAlert(whyRefused(message))
-      if (timesAway() === before) return send(false)
-      this.staleAt = 0 // meanwhile another phone may have made the same exchange
-      this.checkNews(transaction)
+      send(false)
     })
   }
   /** The service must know the order before the payment arrives. */

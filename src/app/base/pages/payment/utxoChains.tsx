@@ -48,8 +48,6 @@ interface OutputState<T> {
   expiryHeight: string
 }
 
-const FAR_ABOVE_FAST = 4
-
 /** What a coin says whose outputs don't reach. */
 const CANNOT_PAY = 'utxo selection fail'
 
@@ -124,11 +122,6 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
 
   // The fee rate
 
-  /** A price list may go up steeply at its end, and a finger slips easily. */
-  protected override get bidsFarAbove(): boolean {
-    const [, , , fast = 0] = this.scale.nodes
-    return fast > 0 && Number(this.state.selectFeeRate) > fast * FAR_ABOVE_FAST
-  }
   /** What the coin would pay for the outputs in the form; null when it can't pay them, undefined when it can't tell. */
   protected expectedFee(): string | null | undefined {
     const outputs = this.outputs()

@@ -7,7 +7,7 @@ import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transacti
 import { MainButton } from '../../ui/MainButton'
 import { Figures, formatAmount } from '../../ui/figures'
 import { NumberField } from '../../ui/NumberField'
-import { heedReceivers } from '../payment/heedLookalike'
+import { confirmAddresses } from '../payment/questions'
 import { emptyGasForm, PaymentETHPage } from '../payment/PaymentETHPage'
 import type { PaymentProps } from '../payment/PaymentPage'
 import { AddressField } from '../qr/AddressField'
@@ -90,7 +90,7 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
   /** An admin, too, may have copied a thief's address from the history. */
   override onNextButtonClicked(): void {
     const { receivers } = this
-    const agreed = receivers.length > 0 ? heedReceivers(this, this.Token, receivers) : Promise.resolve(true)
+    const agreed = receivers.length > 0 ? confirmAddresses(this, this.Token, receivers) : Promise.resolve(true)
     void agreed.then((goesOn) => goesOn && super.onNextButtonClicked())
   }
 

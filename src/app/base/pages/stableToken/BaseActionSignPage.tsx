@@ -6,7 +6,7 @@ import type {
 } from '@nk/blockchain/chain/evm/stableToken'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { UIMgr } from '../../ui/navigation/navigation'
-import { heedRate } from '../payment/heedFee'
+import { confirmPayment } from '../payment/questions'
 import { signByWalletKind, signWithPassword } from '../payment/signing'
 import { AdminFormPage } from './AdminFormPage'
 import { text } from './parts'
@@ -42,7 +42,7 @@ export abstract class BaseActionSignPage<P = { actionType: ActionType }> extends
         Cold: () => this.askDevice(Transaction, this.onSigned),
         DUD: (wallet) => this.trySignTransactionWithCardWallet(wallet, Transaction, this.onSigned),
       })
-    if (this.hasGas) void heedRate(this, Transaction).then((goesOn) => goesOn && sign())
+    if (this.hasGas) void confirmPayment(this, Transaction, 'call').then((goesOn) => goesOn && sign())
     else void this.canPayEstimate(Transaction).then((canPay) => canPay && sign())
   }
   /** On TRON only the call itself tells what it takes. One that runs out of TRX fails, and costs them all the same. */

@@ -4,7 +4,6 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import type { RouteName } from '../../routes'
 import { UIMgr } from '../../ui/navigation/navigation'
 import { CostCard } from '../payment/CostCard'
-import { heedAllRefused } from '../payment/heedRefused'
 import { SendTransactionPage } from '../payment/SendTransactionPage'
 import { ActionCard, type ActionView, text } from './parts'
 
@@ -23,13 +22,6 @@ export abstract class BaseSendActionPage<P> extends SendTransactionPage<P & { is
     return this.wasHandedIn ? transaction : null
   }
 
-  /** A server may have refused the same action before, and passed it on all the same. */
-  override _onSendTransactionButtonClicked(): void {
-    const { WillSendTransaction: transaction } = this.state
-    if (!transaction || this.wasHandedIn) return super._onSendTransactionButtonClicked()
-    if (!this.isBusy)
-      void heedAllRefused(this, transaction).then((answer) => answer && super._onSendTransactionButtonClicked())
-  }
   private popToHome(): void {
     UIMgr.popTo(this.home, { forceUpdateNumber: Date.now() })
   }

@@ -1,30 +1,23 @@
 import { FileX } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
-import { _t, RedEvave } from '@core/globals'
+import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { OfflineWalletModule, signsForOthers, type UREncoder, type URRequest } from '@coldwallet/ur/offlineWallet'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
-import { FAR_ABOVE } from '@nk/blockchain/payment/feeSanity'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { Address, Call } from '../../ui/Address'
 import { Amount, formatAmount, shortAddress } from '../../ui/figures'
-import { heedExchange } from '../payment/heedExchange'
-import { agreesToFee } from '../payment/heedFee'
-import { heedReceivers } from '../payment/heedLookalike'
 import { PaymentETHPage } from '../payment/PaymentETHPage'
+import { confirmPayment } from '../payment/questions'
 import { signByWalletKind } from '../payment/signing'
 import { ToldDecimals } from '../payment/ToldDecimals'
 import { whyFailed } from '../../ui/whyFailed'
 import { type Allowance, allowanceIn } from './allowance'
-import { heedSignedReceivers, noteSignedReceiver } from './signedReceivers'
 import './ur.css'
-
-/** In gwei. Other wallets offer as much whatever is usual, and the phone may have heard its prices long ago. */
-const CHEAP = 5
 
 interface Props {
   readonly token: NorvikDAduriToken
@@ -79,30 +72,18 @@ export class PaymentURETHPage extends PaymentETHPage {
     return this.TxInfo.tx ? this.whyNotTo(this.state.inputAddress) : null
   }
 
-  private get receiver(): string {
-    return this.TxInfo.Receiver ?? this.state.inputAddress
-  }
-  /** The other wallet lists what thieves send, too, and its user may have copied the receiver from there. */
   override onNextButtonClicked(): void {
-    const to = this.receiver
-    // Its further accounts are no coins of the wallet here
-    void heedReceivers(this, this.Token, [to])
-      .then((goesOn) => goesOn && heedSignedReceivers(to))
-      .then((goesOn) => goesOn && heedExchange({ ToAddress: to }))
-      .then((goesOn) => goesOn && this.heedFee())
-      .then((goesOn) => goesOn && this._createAndSignTransaction())
-  }
-  /** Also beside the prices that the phone has last heard: it may have no network now. */
-  private async heedFee(): Promise<boolean> {
-    const { isGasToken, BelongToChain } = this.Token
-    const prices = RedEvave.RecommendedGasPricesHelper.lastHeard(BelongToChain)
-    const { inputAmount } = this.state
-    const isAbovePayment = isGasToken && Number(inputAmount) > 0 && BigNumber(this.highestFee()).gt(inputAmount)
-    const highest = Math.max(prices?.fastest ?? Infinity, CHEAP) * FAR_ABOVE
-    const isFarAbove = BigNumber(this.TxInfo.MaxFeePerGas ?? 0)
-      .shiftedBy(-9)
-      .gt(highest)
-    return !(isAbovePayment || isFarAbove) || agreesToFee(this.feeText(), isAbovePayment)
+    const { Token: Coin, TxInfo } = this
+    const payment = {
+      Coin,
+      ToAddress: TxInfo.Receiver ?? this.state.inputAddress,
+      AmountString: () => Coin.formatValue(TxInfo.Amount ?? '0'),
+      GasPrice: TxInfo.MaxFeePerGas,
+      MaxFeeString: this.highestFee,
+      highestCost: this.highestFee.defaultUnit,
+      feeSymbol: Coin.GasToken?.Symbol,
+    }
+    void confirmPayment(this, payment, 'external').then((goesOn) => goesOn && this._createAndSignTransaction())
   }
   override _createAndSignTransaction(): void {
     if (!this.TxInfo.tx) return this.alertNotCreated()
@@ -116,13 +97,13 @@ export class PaymentURETHPage extends PaymentETHPage {
     })
   }
 
-  /** In whole coins. */
-  private highestFee(): string {
+  private get highestFee() {
     const { MaxFeePerGas = '0', GasLimit = '0' } = this.TxInfo
-    return BigNumber(MaxFeePerGas).times(GasLimit).shiftedBy(-18).toFixed()
+    const wei = BigNumber(MaxFeePerGas).times(GasLimit)
+    return { minimumUnit: wei.toFixed(), defaultUnit: wei.shiftedBy(-18).toFixed() }
   }
   private feeText(): string {
-    return formatAmount(this.highestFee(), this.Token.GasToken?.Symbol)
+    return formatAmount(this.highestFee.defaultUnit, this.Token.GasToken?.Symbol)
   }
   private whatGetsSigned(): string {
     const { allowance } = this
@@ -162,7 +143,6 @@ export class PaymentURETHPage extends PaymentETHPage {
   }
 
   private show(urEncode: UREncoder): void {
-    void noteSignedReceiver(this.receiver)
     this.runDelay(() => this.pushPage('QRCodeEncodeURPage', { urEncode, qrType: 2 }), 200)
   }
 
@@ -247,7 +227,7 @@ export class PaymentURETHPage extends PaymentETHPage {
       <div className="card cost">
         <div className="pair">
           <span>{_t(this.TxInfo.Type === 2 ? 'qrURPage.maxFee' : 'qrURPage.fee')}</span>
-          <Amount text={this.highestFee()} unit={`${this.Token.GasToken?.Symbol ?? ''} *`} />
+          <Amount text={this.highestFee.defaultUnit} unit={`${this.Token.GasToken?.Symbol ?? ''} *`} />
         </div>
         <small>{_t('paymentETHPage.txFeeTips')}</small>
       </div>

@@ -1,18 +1,12 @@
 import { agrees } from '@core/agrees'
 import { _t } from '@core/globals'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { standingOf } from '@nk/blockchain/payment/nonces'
+import { type Nonces, standingOf } from '@nk/blockchain/payment/nonces'
 import { mayBeOut, untold } from '@nk/blockchain/payment/outgoing'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
 import type { Page } from '../../ui/BasePage'
-import { heedAllRefused } from '../payment/heedRefused'
-import { heedTwin } from '../payment/heedTwin'
+import { confirmSending } from '../payment/questions'
 import { USER_CANCEL } from './requests'
-
-async function insist(question: string, yes = _t('sendTxPage.sendContinue')): Promise<void> {
-  if (!(await agrees(_t('sendTxPage.warning'), question, yes, _t('sendTxPage.cancelSend'))))
-    throw new Error(USER_CANCEL)
-}
 
 type Host = Pick<Page, 'waitFor' | 'didMount' | 'sendEvent'>
 
@@ -20,19 +14,14 @@ type Host = Pick<Page, 'waitFor' | 'didMount' | 'sendEvent'>
 async function check(page: Host, transaction: BlockchainTransaction): Promise<void> {
   const known = transaction.Coin?.transactionInSaveList(transaction)
   if (known?.ConfirmBlock) throw new Error(_t('sendTxPage.duplicateSendTx'))
-  if (known) return insist(_t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'))
-
-  const agreed = new Set<string>()
-  if (!(await heedAllRefused(page, transaction, agreed)) || !(await heedTwin(page, transaction, agreed)))
-    throw new Error(USER_CANCEL)
-
-  if (!transaction.SendParams.checkNonce || !transaction.checkNonceForSending) return
-  const asked = transaction.checkNonceForSending()
-  const nonces = await page.waitFor(asked, { busy: _t('sendTxPage.sendingTx') })
-  const standing = standingOf(nonces)
-  if (standing === 'taken') await insist(`${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`)
-  else if (standing !== 'free')
-    throw new Error(`${_t('sendTxPage.nonceDifferent')}(${nonces.txNonce}vs${nonces.pendingNonce})`)
+  let nonces: Nonces | null = null
+  if (!known && transaction.SendParams.checkNonce && transaction.checkNonceForSending) {
+    const asked = transaction.checkNonceForSending()
+    nonces = await page.waitFor(asked, { busy: _t('sendTxPage.sendingTx') })
+    if (standingOf(nonces) === 'used' || standingOf(nonces) === 'ahead')
+      throw new Error(`${_t('sendTxPage.nonceDifferent')}(${nonces.txNonce}vs${nonces.pendingNonce})`)
+  }
+  if (!(await confirmSending(transaction, { wasHandedIn: !!known, nonces }))) throw new Error(USER_CANCEL)
 }
 
 /**

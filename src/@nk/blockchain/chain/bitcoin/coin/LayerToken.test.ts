@@ -1,4 +1,4 @@
-import { BlockchainDef, AppConfig, RedEvave } from '@core/globals'
+import { AppConfig, RedEvave } from '@core/globals'
 import { openWorld } from '@test/world'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { listen, type Server } from '../../../../../../dev/servers'
@@ -7,7 +7,7 @@ import { BTC20Token } from './BTC20Token'
 import { omniPayload, OmniToken } from './OmniToken'
 import { TransactionBTC20 } from './TransactionBTC20'
 import { TransactionOmni } from './TransactionOmni'
-import { waitingTwin } from '@nk/blockchain/payment/waitingTwin'
+import { samePayment } from '@nk/blockchain/payment/similar'
 
 const home = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
 const friend = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
@@ -84,11 +84,13 @@ describe('BRC-20 tokens', () => {
   it('stay paid as they were signed, whatever the indexer makes of a waiting transfer', async () => {
     const ordi = token()
     const rent = { FromAddress: home, ToAddress: friend, BTC20TokenAmount: '2000000000000000000', Time: Date.now() }
-    ordi.Transactions = [new TransactionBTC20({ ...rent, Hash: 'sent', RawTxData: '00', isLocalSendTx: true })]
+    const sent = { Hash: 'sent', RawTxData: '00', isLocalSendTx: true, Coin: ordi }
+    ordi.Transactions = [new TransactionBTC20({ ...rent, ...sent })]
     const detail = [row('sent', home, home, '1', { blockhash: '', blocktime: 0, height: 0 })]
     server.mockReturnValue({ code: 0, data: { detail } })
     await ordi.getTransactionList()
-    expect(waitingTwin(ordi, new TransactionBTC20({ ...rent, Hash: 'again' }))?.Hash).toBe('sent')
+    const again = new TransactionBTC20({ ...rent, Hash: 'again', Coin: ordi })
+    expect(samePayment(again, ordi.Transactions)?.Hash).toBe('sent')
   })
 
   it('go where the history says, whatever the details of one server say', async () => {
@@ -195,20 +197,10 @@ describe('Omni tokens', () => {
   })
 })
 
-const payment = (Hash: string, OmniTokenAmount: string, Time = Date.now()) =>
-  new TransactionOmni({ Hash, OmniTokenAmount, Time, ToAddress: friend, Amount: '546', isLocalSendTx: true })
-
 it('tells the same payment from one of another amount to the same receiver', () => {
-  const usdt = new OmniToken({ ...owned, Name: 'TetherUS', PropertyID: 31 })
-  usdt.Transactions = [payment('a', '5')]
-  expect(waitingTwin(usdt, payment('b', '5'))?.Hash).toBe('a')
-  expect(waitingTwin(usdt, payment('b', '6'))).toBeNull()
-  const day = 86_400_000
-  usdt.Transactions = [payment('a', '5', Date.now() - 3 * day)]
-  expect(waitingTwin(usdt, payment('b', '5'))?.Hash).toBe('a')
-  const before = payment('a', '5', Date.now() - 30 * day)
-  usdt.Transactions = [before]
-  expect(waitingTwin(usdt, payment('b', '5'))?.Hash).toBe('a') // it may still arrive
-  Object.assign(before, { ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.ACCEPT, ConfirmBlock: 9 })
-  expect(waitingTwin(usdt, payment('b', '5'))).toBeNull() // last month's rent
+  const Coin = new OmniToken({ ...owned, Name: 'TetherUS', PropertyID: 31 })
+  const payment = (OmniTokenAmount: string) =>
+    new TransactionOmni({ Coin, OmniTokenAmount, Time: Date.now(), ToAddress: friend, Amount: '546' })
+  expect(samePayment(payment('5'), [payment('5')])).not.toBeNull()
+  expect(samePayment(payment('6'), [payment('5')])).toBeNull()
 })

@@ -5,9 +5,7 @@ import { mayBeOut } from '@nk/blockchain/payment/outgoing'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { Page } from '../../../ui/BasePage'
 import { formatAmount } from '../../../ui/figures'
-import { heedRate } from '../../payment/heedFee'
-import { heedAllRefused } from '../../payment/heedRefused'
-import { mayTakeNonce } from '../../payment/mayTakeNonce'
+import { confirmPayment, confirmSending } from '../../payment/questions'
 import { signWithPassword } from '../../payment/signing'
 import { linesOf } from '../parts'
 import { viewOf } from './actions'
@@ -50,10 +48,9 @@ export async function signAndSendAction(
   limit: number,
 ): Promise<Outcome> {
   const transaction = action.ActionTx!
-  if (!(await heedAllRefused(page, transaction))) return 'cancelled'
   const nonces = await askChain(page, transaction.checkNonceForSending())
   if (!nonces) return 'unsigned'
-  const goesOn = (await mayTakeNonce(nonces)) && (await heedRate(page, transaction))
+  const goesOn = (await confirmPayment(page, transaction, 'call')) && (await confirmSending(transaction, { nonces }))
   const password = goesOn && page.didMount ? await askPassword(page, action, transaction) : null
   if (password === null) return 'cancelled'
   if (!(await signWithPassword(page, wallet, transaction, password))) return 'unsigned'

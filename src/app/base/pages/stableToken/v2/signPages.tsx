@@ -13,7 +13,7 @@ import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multis
 import { CoSignerPage, type CoSignerSubject } from '../../multisigDAduriToken/CoSignerPage'
 import { AddressFact, Fact, NonceFact } from '../../multisigDAduriToken/parts'
 import { type CollectionSubject, SignatureCollectionPage } from '../../multisigDAduriToken/SignatureCollectionPage'
-import { heedReceivers } from '../../payment/heedLookalike'
+import { confirmAddresses } from '../../payment/questions'
 import { type Field, Fields, text } from '../parts'
 import { fieldsOfClaim, viewOf } from './actions'
 import { NSTV2PageTools } from './NSTV2PageTools'
@@ -97,7 +97,7 @@ export class SignDAduriMultisigAdminActionPage extends CoSignerPage<AdminSignReq
   override onSignOrderButtonClicked(order: Order): void {
     const { BelongToToken: token, ToAddress, ChangeToAddress } = this.state.match!.action
     const to = ToAddress ?? ChangeToAddress
-    const agreed = to ? heedReceivers(this, token, [token.toHumanAddress(to)]) : Promise.resolve(true)
+    const agreed = to ? confirmAddresses(this, token, [token.toHumanAddress(to)]) : Promise.resolve(true)
     void agreed.then((goesOn) => goesOn && super.onSignOrderButtonClicked(order))
   }
 }

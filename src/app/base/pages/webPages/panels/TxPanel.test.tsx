@@ -76,5 +76,5 @@ test('a site’s payment whose own gas limit costs more than it is asked about b
   buttons.at(-1)!()
   await expect
     .poll(() => ask.mock.calls.map(([, question]) => question), { timeout: 30_000 })
-    .toEqual([expect.stringContaining('higher than the payment itself')])
+    .toEqual([expect.stringContaining('is higher than the payment')])
 })

@@ -6,14 +6,14 @@ import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { isCall } from '@nk/blockchain/payment/refused'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { usePage } from '../../../ui/BasePage'
 import { Slider } from '../../../ui/choices'
 import { Address, callLines } from '../../../ui/Address'
 import { Amount, CoinIcon, Figures, formatAmount } from '../../../ui/figures'
 import { awaitRenewal, renewForPayment, renewToPay } from '../../payment/refreshCoin'
-import { heedFee, heedRate } from '../../payment/heedFee'
-import { heedLookalike } from '../../payment/heedLookalike'
+import { confirmPayment } from '../../payment/questions'
 import { isLostAt } from '../../payment/lostAt'
 import type { PanelResult, PaymentInfo, SignedPayment } from '../requests'
 import { DAppHelper } from './DAppHelper'
@@ -89,10 +89,8 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
     if (!isCovered) return page.showAlert('', _t('paymentBTCPage.ValidBalanceInsufficient'))
     const transaction = await entry.build().catch((error: unknown) => console.log('create transaction fail: ', error))
     if (!transaction) return callback(true, entry.notBuilt)
-    // The user may have copied the receiver into the page from the history
-    const isWanted = !!txInfo.ContractData || (await heedLookalike(page, transaction))
-    const goesOn = isWanted && (entry.guessesGas || (await heedFee(transaction, Token)))
-    if (!goesOn || !(await heedRate(page, transaction))) return
+    const { guessesGas } = entry
+    if (!(await confirmPayment(page, transaction, isCall(transaction) ? 'call' : 'site', { guessesGas }))) return
     // Read from the transaction: only now are its inputs chosen
     const cost = transaction.highestCost
     const whatIsSigned = [

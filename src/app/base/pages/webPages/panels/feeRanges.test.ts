@@ -3,7 +3,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { feeRateRange, gasLimitRange, gasPriceRange } from './feeRanges'
 
 beforeAll(async () => void (await openWorld()))
-const prices = (standard: number) => ({ safeLow: 2, standard, fastest: 40 })
+const prices = (standard: number) => ({ safeLow: 2, standard, fast: 20, fastest: 40 })
 
 test.each([
   [undefined, 200_000, 2_000_000, '800000'],

@@ -1,5 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { FAR_ABOVE, isFarBelow } from '@nk/blockchain/payment/feeSanity'
+import { isFarAbove, isFarBelow } from '@nk/blockchain/payment/similar'
 import type { GasPrices } from '@nk/blockchain/network/ChainDataSource'
 import { leastPriceOf } from '../../payment/feeScale'
 
@@ -10,7 +10,7 @@ export interface FeeRange {
   /** "0" when neither the page nor the network has named a value. */
   readonly start: string
 }
-type Prices = Pick<GasPrices, 'safeLow' | 'standard' | 'fastest'> | null
+type Prices = Pick<GasPrices, 'safeLow' | 'standard' | 'fast' | 'fastest'> | null
 type Proposal = string | number | undefined
 
 /** Zero proposes nothing: such a payment would never get its block. */
@@ -18,8 +18,7 @@ const proposed = (value: Proposal) => (value && BigNumber(value).gt(0) ? BigNumb
 /** Nor does a price at which the payment would wait for good, or that serves nobody but whoever makes the block. */
 function proposedPrice(value: Proposal, decimals: number, prices: Prices): BigNumber | null {
   const price = proposed(value)?.shiftedBy(-decimals) ?? null
-  if (!price || isFarBelow(price, prices)) return null
-  return prices?.fastest && price.gt(prices.fastest * FAR_ABOVE) ? null : price
+  return price && !isFarBelow(price, prices) && !isFarAbove(price, prices) ? price : null
 }
 
 const recommended = (prices: Prices): FeeRange => ({
