@@ -4,6 +4,7 @@ import { tronServer } from '../../dev/tronServer/index.ts'
 import { openApp } from '../app'
 import { forgetNewerFeatures } from '../olderBrowser'
 import { recoverWallet } from '../wallet'
+import { leaveApp } from './pullDown'
 
 type Page = Awaited<ReturnType<typeof openApp>>['page']
 
@@ -47,8 +48,10 @@ test('the ETH history pages back to the first payment in an old browser, and sho
   for (let n = 1; n <= FOUR_PAGES; n++) await evm.pay(address, { coin: `${n}.5`, token: '0' })
 
   // The home learns of it when the user comes back to the app
-  const comeBack = () => page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')))
-  const balance = async () => (await comeBack(), page.getByRole('button', { name: 'ETH Ethereum' }).first().innerText())
+  const balance = async () => (
+    await leaveApp(page),
+    page.getByRole('button', { name: 'ETH Ethereum' }).first().innerText()
+  )
   await expect.poll(balance, { interval: 1000 }).toMatch(/5\s?100/)
   await openCoin(page, 'ETH Ethereum')
   await page.getByText(`+${FOUR_PAGES}.5`).waitFor()

@@ -19,3 +19,14 @@ export const askAtEveryPull = (page: Page): Promise<void> =>
   page.evaluate(
     () => void Object.assign(core.AppConfig, { NetworkUpdateInterval: 0, NorvikChainNetworkUpdateInterval: 0 }),
   )
+
+/** For so many milliseconds. Whoever comes back sees what is new. */
+export const leaveApp = (page: Page, time = 0) =>
+  page.evaluate((away) => {
+    const now = Date.now.bind(Date)
+    for (const state of ['hidden', 'visible']) {
+      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+      Date.now = () => now() + away
+    }
+  }, time)

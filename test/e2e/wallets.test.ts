@@ -1,7 +1,6 @@
 import { HDKey } from '@scure/bip32'
 import { p2pkh } from '@scure/btc-signer'
 import { HDNodeWallet, Mnemonic } from 'ethers'
-import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 import { openApp } from '../app'
 import { fillStores } from '../bench/state'
@@ -10,6 +9,7 @@ import { fakeCamera } from '../peers/fakeCamera'
 import { readCode } from '../peers/readCode'
 import { observe, createWallet, PASSWORD, recoverWallet, WORDS } from '../wallet'
 import { topPage } from './locators'
+import { leaveApp } from './pullDown'
 
 test('twelve words and their password give the addresses that other wallets find', async () => {
   const app = await openApp({ full: true })
@@ -265,17 +265,6 @@ test('scrolling to further coins draws these alone', async () => {
   })
   expect(Math.min(...redrawn)).toBe(0) // an answer of a server draws all of them
 })
-
-/** For so many milliseconds. */
-const leaveApp = (page: Page, time = 0) =>
-  page.evaluate((away) => {
-    const now = Date.now.bind(Date)
-    for (const state of ['hidden', 'visible']) {
-      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
-      document.dispatchEvent(new Event('visibilitychange'))
-      Date.now = () => now() + away
-    }
-  }, time)
 
 /** The details of a recovered wallet, and how a question there is answered. */
 async function openDetails() {

@@ -56,7 +56,7 @@ async function openHome() {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const home = filled(new WalletAccountHomePage({}), {})
-  vi.stubGlobal('document', new EventTarget())
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { visibilityState: 'visible' }))
   for (const name of ['addEventListener', 'removeEventListener']) vi.stubGlobal(name, () => {})
   vi.spyOn(home, '_pageSceneKey', 'get').mockReturnValue('tabAssessmentHome')
   home.componentDidMount()
@@ -67,16 +67,18 @@ async function openHome() {
   return { wallet, home }
 }
 
-test('amounts are asked for again while the user looks at them, and leave the line to the pages above', async () => {
-  vi.spyOn(UIMgr, 'currentScene', 'get').mockReturnValue('tabAssessmentHome')
+test('amounts are asked for when the user comes, and leave the line to the pages above', async () => {
+  const scene = vi.spyOn(UIMgr, 'currentScene', 'get').mockReturnValue('tabAssessmentHome')
   const { wallet, home } = await openHome()
   const update = vi.spyOn(wallet, 'updateHoldingChainCoinBalance').mockResolvedValue(true)
-  await vi.advanceTimersByTimeAsync(70_000)
-  expect(update).toHaveBeenCalledTimes(3)
-  home['isInFront'] = false
-  expect(update.mock.lastCall![1]!()).toBe(false)
   await vi.advanceTimersByTimeAsync(90_000)
-  expect(update).toHaveBeenCalledTimes(3)
+  expect(update).toHaveBeenCalledTimes(1)
+  scene.mockReturnValue('PaymentETHPage')
+  home['watch']()
+  expect(update.mock.lastCall![1]!()).toBe(false)
+  scene.mockReturnValue('tabAssessmentHome')
+  home['watch']()
+  expect(update).toHaveBeenCalledTimes(2)
 })
 
 test('after payments and an exchange the list asks what is left of each coin', async () => {

@@ -42,8 +42,6 @@ const managePages = {
 const REFRESH_LIMIT = 17_800
 /** Milliseconds after which the user hears that amounts are missing. */
 const ANSWER_LIMIT = 10_000
-/** Milliseconds after which it is tried again. */
-const RETRY = 30_000
 
 const ZeroFilter = lazy(() => import('./ZeroFilter').then((m) => ({ default: m.ZeroFilter })))
 
@@ -101,7 +99,6 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     this.addEvent(APP_EVENT.scanQRCodeUR, async (request) => (await qr()).dealURQRCode(request))
     this.onWalletChanged(this.Account)
     window.addEventListener('online', this.onOnline)
-    this.keepAsking()
   }
   override componentWillUnmount() {
     super.componentWillUnmount()
@@ -109,13 +106,6 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   }
   /** What could not be asked meanwhile. */
   private onOnline = () => this.onFront()
-  /** Nothing tells when servers are back, or money comes. */
-  private keepAsking(): void {
-    this.runDelay(() => {
-      if (this.isInFront) this.onFront()
-      this.keepAsking()
-    }, RETRY)
-  }
 
   override componentDidUpdate(before: Partial<PopReturn>) {
     const { walletInfoSetting, forceUpdateNumber } = this.props

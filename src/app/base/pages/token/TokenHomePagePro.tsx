@@ -77,18 +77,10 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
     this.addEvent(APP_EVENT.multiKeyCoinSymbolChange, () => this.refreshPage())
     if (this.props.scrollToNftList) this.followSentNft()
     window.addEventListener('online', this.onOnline)
-    this.keepLooking()
   }
   override componentWillUnmount(): void {
     super.componentWillUnmount()
     window.removeEventListener('online', this.onOnline)
-  }
-  /** Somebody may wait here for his money. */
-  private keepLooking(): void {
-    this.runDelay(() => {
-      if (this.isInFront) this.txList.current?.refreshQuietly()
-      this.keepLooking()
-    }, 30_000)
   }
   private onOnline = () => this.runInCurrentScene(() => this.onFront())
   /** Money may have come meanwhile. Right after a refresh the coin answers from memory, and a line may need a moment to come back. */

@@ -64,6 +64,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
   }
   /** It gets its block while the user waits for that here. */
   private keepAsking(): void {
+    if (!this.isOpen) return
     this.runDelay(() => {
       this.runInCurrentScene(() => this.onFront())
       this.keepAsking()
