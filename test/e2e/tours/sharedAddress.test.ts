@@ -4,6 +4,7 @@ import { utxoServer } from '../../../dev/utxoServer/index.ts'
 import { coldDevice } from '../../peers/coldDevice'
 import { type Guide, tour } from '../../tour'
 import { PASSWORD } from '../../wallet'
+import { askAtEveryPull, pullDown } from '../pullDown'
 
 const [device, other] = [coldDevice(3), coldDevice(3, { words: `${'all '.repeat(11)}all` })]
 
@@ -26,7 +27,8 @@ async function goHome({ page, top }: Guide) {
 async function openCoin(guide: Guide, name: string) {
   await goHome(guide)
   await guide.top.locator('.asset-list .row', { hasText: name }).first().click()
-  await guide.top.locator('.tx').first().waitFor()
+  // The local server pays when it is asked for a balance, which may be after the history
+  while (!(await guide.top.locator('.tx').first().isVisible())) await pullDown(guide.page)
 }
 /** The last row of a coin's menu makes the shared address. */
 async function create(guide: Guide, name: string) {
@@ -87,6 +89,7 @@ async function* sharedScreens(guide: Guide, chain: 'Bitcoin' | 'Tron', to: strin
 tour('shared addresses', phone, async function* (guide) {
   const { top, foot, open, shows } = guide
   await guide.makeWallet()
+  await askAtEveryPull(guide.page)
 
   await create(guide, 'Bitcoin')
   await givePassword(guide)
