@@ -434,7 +434,7 @@ describe('tokens never move twice unasked', () => {
       record.key.startsWith('ApeStake') ? Promise.reject(new DOMException('Full', 'QuotaExceededError')) : save(record),
     )
     expect(await run(staker, withdraw('1'))).toMatchObject({
-      last: ['Error', expect.stringContaining('no room')],
+      last: ['Error', expect.stringContaining('is full')],
       sent: [],
     })
   })

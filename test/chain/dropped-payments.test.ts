@@ -165,7 +165,7 @@ describe.each([
       const rows = () =>
         payer().AllTransactions.flatMap((one) => (one.Hash === payment.Hash ? txRow(payer(), one) : []))
       const failed = [
-        expect.objectContaining({ state: 'failed', notes: [expect.stringContaining('may still take it')] }),
+        expect.objectContaining({ state: 'failed', notes: [expect.stringContaining('may still arrive')] }),
       ]
       expect(rows()).toEqual(failed)
 
@@ -198,7 +198,7 @@ describe.each([
     faults.set(BROADCAST, refusing('min relay fee not met'))
     await sendPayment(payment)
     vi.spyOn(StoreMgr, 'flushed').mockRejectedValueOnce(new DOMException('Full', 'QuotaExceededError'))
-    expect(await sendPayment(payment)).toMatchObject({ error: true, message: expect.stringContaining('no room') })
+    expect(await sendPayment(payment)).toMatchObject({ error: true, message: expect.stringContaining('is full') })
     restart()
     expect([payer().Transactions.length, payer().refusedPayments.map(({ Hash }) => Hash)]).toEqual([0, [payment.Hash]])
   })
@@ -367,7 +367,7 @@ test('Omni: what waits for its block is not spendable, over a restart too; what 
   await spendable()
   await send(await paying(payer(), friend, '5000'))
   expect(payer().ValidBalance.minimumUnit).toBe('0')
-  await expect(paying(payer(), friend, '1')).rejects.toThrow('waits for confirmation')
+  await expect(paying(payer(), friend, '1')).rejects.toThrow('isn’t confirmed yet')
   restart()
   expect((await spendable())[1]).toBe('0')
 

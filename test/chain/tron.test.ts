@@ -185,7 +185,10 @@ test('who has TRX for a transfer’s energy, but not for its bytes or beside ano
 
   await tron.pay(poor.address, { coin: '5', token: '1' })
   await sendPayment(await poorToken.createNewTransaction(person(23).address, '1')!.constructTransaction(poor.node))
-  expect(await send(person(24).address), 'behind another transfer').toEqual([expect.stringContaining('waits'), false])
+  expect(await send(person(24).address), 'behind another transfer').toEqual([
+    expect.stringContaining('isn’t confirmed'),
+    false,
+  ])
 
   await tron.pay(poor.address, { coin: '20', token: '1' })
   feeCoin.expectNewBalance()
@@ -193,7 +196,7 @@ test('who has TRX for a transfer’s energy, but not for its bytes or beside ano
   const payment = await feeCoin.createNewTransaction(recipient.address, '18000000')!.constructTransaction(poor.node)
   await sendPayment(payment)
   expect(await send(person(22).address), 'behind a payment that waits').toEqual([
-    expect.stringContaining('waits'),
+    expect.stringContaining('isn’t confirmed'),
     false,
   ])
   await tron.pay(poor.address, { coin: '20', token: '1' })

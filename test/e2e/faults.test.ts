@@ -99,7 +99,7 @@ const faults: Record<string, Fault> = {
   'a full disk': {
     strike: async (phone) => void (phone.freeDisk = await fillDisk(phone.app.page)),
     mend: ({ freeDisk }) => freeDisk(),
-    reads: 'Nothing was sent: this phone has no room left',
+    reads: 'Nothing was sent: this phone is full',
   },
 }
 

@@ -257,9 +257,9 @@ test('a form that stands open keeps up with what its account pays from another p
   await payElsewhere('BTC')
   const next = page.getByRole('button', { name: 'Next', exact: true })
   await next.click()
-  await page.getByText('Part of your balance still waits').waitFor()
+  await page.getByText('Part of your balance isn’t confirmed').waitFor()
   await page.getByRole('button', { name: 'Slowest' }).click()
-  await page.getByText('part of your balance waits with it').waitFor()
+  await page.getByText('This can take days').waitFor()
   await page.getByRole('button', { name: 'Fast', exact: true }).click()
   await bitcoin.mine()
   // The first tap may go on by itself once the balance is there

@@ -12,7 +12,7 @@ export const details = {
       'To send money back, ask for an address first.',
       '如需退款，请先向对方索取地址。',
       '如需退款，請先向對方索取地址。',
-      '返金するときは、先に相手に送り先のアドレスを確認してください。',
+      '返金する前に、送り先を相手に確認してください。',
     ],
     to: ['To', '收款方', '收款方', '送金先'],
     noAddress: ['No address', '无地址', '無地址', 'アドレスなし'],

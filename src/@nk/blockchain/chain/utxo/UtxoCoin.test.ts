@@ -229,7 +229,7 @@ describe('A payment', () => {
       ],
       'Balance insufficient',
     ],
-    ['more than is confirmed', [{ address: friend, value: 20001 }], 'waits for confirmation'],
+    ['more than is confirmed', [{ address: friend, value: 20001 }], 'isn’t confirmed yet'],
     ['no rest for the fee', [{ address: friend, value: 20000 }], 'utxo selection fail'],
   ])('is refused with %s', async (_, targets, reason) => {
     await expect(coin.createNewTransaction(targets, 1)).rejects.toThrow(reason)

@@ -185,7 +185,7 @@ test.each<ExchangePair>(['USDTErc20_to_OKU', 'USDTTrc20_to_OKU', 'Erc20OKU_to_OK
     const first = await create()
     await wallet.signTransaction(first, PASSWORD)
     await send(first)
-    await expect(create()).rejects.toThrow('still waits for confirmation')
+    await expect(create()).rejects.toThrow('isn’t confirmed yet')
   },
 )
 

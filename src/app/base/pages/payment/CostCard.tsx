@@ -69,7 +69,6 @@ export function CostCard({ transaction, coin, amount, withPayout = true }: Props
           </b>
         </div>
       )}
-      {paysItself && coin.isTronChainToken && <small>{_t('PaymentTRX.activeAccountTips')}</small>}
     </div>
   )
 }

@@ -116,7 +116,7 @@ test.each([
   ['ETH', '2', other, 'Leave something for the fee (Balance 2 ETH)'],
   ['BTC', '0.000005', other, 'Send at least 0.00000546 BTC'],
   ['BTC', '0.000', other, 'Enter an amount'],
-  ['BTC', '1.6', other, expect.stringMatching(/^Part of your balance still waits .*available 1.5 BTC/)],
+  ['BTC', '1.6', other, expect.stringMatching(/^Part of your balance isn’t confirmed .*available 1.5 BTC/)],
   ['BTC', '9.1', other, expect.stringContaining('More than you have')],
   ['ETH', '', '', 'Enter an amount'],
   ['TRX', '0', other, 'Enter an amount'],
@@ -385,7 +385,7 @@ test('a token doesn’t go behind a payment that takes the coin for its fee', as
     return [await form['canPayFee'](), vi.mocked(Alert).mock.lastCall?.[1]]
   }
   expect(await answers('1900000000000000000')).toEqual([true, undefined])
-  expect(await answers('1999900000000000000')).toEqual([false, expect.stringContaining('still waits')])
+  expect(await answers('1999900000000000000')).toEqual([false, expect.stringContaining('isn’t confirmed')])
 })
 
 test('TRON tokens that a payment has just taken are not paid once more, which would fail and cost its fee', async () => {
@@ -415,7 +415,7 @@ test('TRON tokens that a payment has just taken are not paid once more, which wo
   const made = vi.spyOn(token, 'createNewTransaction')
   filled(form, { inputAddress: other, inputAmount: '60' })
   await form.onTrxNextButtonClicked()
-  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/))
+  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance isn’t confirmed/))
   expect(made).not.toHaveBeenCalled()
 })
 
@@ -524,7 +524,7 @@ test.each([
   form.onNextButtonClicked()
   await pause()
   expect(made).toHaveBeenCalledTimes(isSent ? 1 : 0)
-  if (!isSent) expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/)
+  if (!isSent) expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance isn’t confirmed/)
 })
 
 test('a gas price that nobody has typed follows the network', () => {
@@ -760,7 +760,7 @@ test('however slow the server is, a token doesn’t go behind a payment that tak
   // A busy machine may take a while before the question that takes so long is asked
   await vi.waitFor(async () => {
     await vi.advanceTimersByTimeAsync(10_000)
-    expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/)
+    expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance isn’t confirmed/)
   }, 20_000)
   expect(made).not.toHaveBeenCalled()
 })

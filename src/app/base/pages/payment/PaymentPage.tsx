@@ -28,7 +28,6 @@ import { confirmPayment, type Findings, type Kind } from './questions'
 import { isStuckAt } from './lostAt'
 import { takeScannedText } from './scannedText'
 import { PaymentBiometricsPage, signByWalletKind } from './signing'
-import { ToldDecimals } from './ToldDecimals'
 import { whyFailed } from '../../ui/whyFailed'
 import './payment.css'
 
@@ -441,7 +440,6 @@ export abstract class PaymentPage<
         {this._renderAddressInputView()}
         {this.renderOwnFields()}
         {this.renderFeeView()}
-        <ToldDecimals coin={this.Token} />
       </>
     )
   }

@@ -216,7 +216,7 @@ test('a payment that was out before is not called unsent when it is refused now'
   vi.spyOn(transaction, 'isDropped', 'get').mockReturnValue(true)
   page._sendCoinTransaction = async (_, done) => done?.({ error: true, message: 'no', data: 'min fee not met' })
   page._tryToSendTransaction(transaction)
-  expect(shown()).toEqual([expect.stringMatching(/^Please check: .*may still take it.*min fee not met/)])
+  expect(shown()).toEqual([expect.stringMatching(/^Please check: .*may still arrive.*min fee not met/)])
 })
 
 test('a burn that was mined although its answer was lost is not called unsent', async () => {
@@ -245,7 +245,7 @@ test('what can’t be noted on the phone is not sent, and may be tried again', a
   const flushed = vi.spyOn(StoreMgr, 'flushed').mockRejectedValueOnce(new DOMException('Full', 'QuotaExceededError'))
   vi.spyOn(console, 'error').mockImplementation(() => {})
   page._onSendTransactionButtonClicked()
-  await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining('no room left')]))
+  await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining('is full')]))
   expect([broadcast.mock.calls, coin.Transactions]).toEqual([[], []])
   flushed.mockRestore()
   page._onSendTransactionButtonClicked()

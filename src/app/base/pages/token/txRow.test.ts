@@ -60,7 +60,7 @@ test('a dropped payment of a token is over once its address has used the same nu
   vi.spyOn(dropped, 'isDropped', 'get').mockReturnValue(true)
   dropped.Coin = createCoinWithInfo({ Contract: 'ERC20', ContractAddress: B, Address: A, WalletID: eth.WalletID })
   const rival = made({ FromAddress: A, ToAddress: B, Nonce: 7, Hash: '0x2', isLocalSendTx: true, BlockNumber: 9 })
-  expect(whyUnpaid(dropped)).toContain('may still take it')
+  expect(whyUnpaid(dropped)).toContain('may still arrive')
   eth.Transactions = [rival]
   expect(whyUnpaid(dropped)).toContain('took its place')
   eth.Transactions = []
@@ -82,7 +82,7 @@ test('a payment that the network doesn’t have isn’t told as one that is on i
   const payment = made({ FromAddress: A, ToAddress: B, ReceiptStatus: 0 })
   expect(txRow(eth, payment).state).toBe('pending')
   vi.spyOn(payment, 'isLost', 'get').mockReturnValue(true)
-  expect(txRow(eth, payment)).toMatchObject({ state: 'unconfirmed', notes: [expect.stringContaining('send it again')] })
+  expect(txRow(eth, payment)).toMatchObject({ state: 'unconfirmed', notes: [expect.stringContaining('“Send again”')] })
 })
 
 test('what moved no TRX is no payment to oneself', () => {

@@ -40,7 +40,7 @@ test('a site’s token payment is not signed behind one that takes what it needs
   const panel = { currentWallet: wallet, asker: { host: 'site.example', title: '' }, changedAt: null, ...actions }
   const told = show(<TrxTxPopView {...panel} txInfo={{ Token, ToAddress: Address, Amount: '300' }} />)
   buttons.at(-1)!()
-  await expect.poll(() => told.mock.calls).toEqual([['', expect.stringContaining('still waits')]])
+  await expect.poll(() => told.mock.calls).toEqual([['', expect.stringContaining('isn’t confirmed')]])
 
   leaving.mockResolvedValue(BigNumber(0))
   vi.spyOn(Token, 'whyNoFee').mockResolvedValue(null)
