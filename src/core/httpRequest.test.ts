@@ -235,3 +235,16 @@ test('neither a throwing callback nor a silent server stops the queue, and reque
   })
   expect(order).toEqual(['slow', 'never: request timeout', 'broken: connection URL incorrect!', 'fast'])
 })
+
+test('what can wait goes last, but not for ever', async () => {
+  const client = new Client()
+  const order: string[] = []
+  const push = (name: string, canWaitUntil?: number) =>
+    new Promise<void>((done) => {
+      const callback = () => (order.push(name), done())
+      client.pushRequest({ model: 'GET', urls: [`${server.url}/fast/${name}`], callback, canWaitUntil })
+    })
+  const soon = Date.now() + 10_000
+  await Promise.all([push('first'), push('list', soon), push('old list', 1), push('balance'), push('nonce')])
+  expect(order).toEqual(['first', 'old list', 'balance', 'nonce', 'list'])
+})

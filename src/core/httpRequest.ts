@@ -23,6 +23,8 @@ interface RequestBase<T> {
   readonly model: string
   readonly headers?: Readonly<Record<string, string>>
   readonly callback: (reply: HttpReply<T>) => void
+  /** A time until which all others go ahead. Where an answer takes ten seconds, no form would open behind lists. */
+  readonly canWaitUntil?: number
 }
 export interface HttpRequest<T = unknown> extends RequestBase<T> {
   readonly url: string
@@ -140,7 +142,7 @@ function whenAwake(run: () => void, milliseconds: number): () => void {
 }
 
 /** One request at a time, with a pause between them, whatever their callbacks do. */
-class Queue<Q> {
+class Queue<Q extends { readonly canWaitUntil?: number }> {
   readonly pending: Q[] = []
   private running = false
 
@@ -162,7 +164,9 @@ class Queue<Q> {
       this.run()
     }
     const pause = () => setTimeout(next, this.client.RequestInterval)
-    this.send(this.pending.shift()!).then(pause, pause)
+    const urgent = this.pending.findIndex(({ canWaitUntil = 0 }) => canWaitUntil < Date.now())
+    const [request] = this.pending.splice(Math.max(urgent, 0), 1)
+    this.send(request!).then(pause, pause)
   }
 }
 
@@ -257,6 +261,11 @@ export class HttpRequestBase extends HttpClient {
   }
 }
 
+interface Shared {
+  readonly question: string
+  readonly askers: MultilineRequest[]
+  readonly canWaitUntil?: number
+}
 /** The client of a service with several addresses: reads race them all, whatever changes something tries them in turn. */
 export class MultilineHttpRequest extends HttpClient {
   protected readonly longestInTurn: number = 50_000
@@ -266,7 +275,7 @@ export class MultilineHttpRequest extends HttpClient {
   /** What each address gets beside the one that has taken it, by its place. */
   private readonly handedOn: Promise<unknown>[] = []
 
-  private readonly racing = new Queue<{ question: string; askers: MultilineRequest[] }>(this, ({ askers }) => {
+  private readonly racing = new Queue<Shared>(this, ({ askers }) => {
     const { model, urls, headers, data } = askers[0]!
     const tell = (reply: HttpReply) => {
       for (const { callback } of askers) answer(callback, askers.length > 1 ? structuredClone(reply) : reply)
@@ -299,11 +308,11 @@ export class MultilineHttpRequest extends HttpClient {
   }
 
   pushRequest<T>(request: MultilineRequest<T>): void {
-    const { model, urls, headers, data, isShared } = request
+    const { model, urls, headers, data, isShared, canWaitUntil } = request
     const question = isShared ? JSON.stringify([model, urls, headers, data]) : ''
     const same = isShared && this.racing.pending.find((one) => one.question === question)
     if (same) same.askers.push(request as MultilineRequest)
-    else this.racing.push({ question, askers: [request as MultilineRequest] })
+    else this.racing.push({ question, askers: [request as MultilineRequest], canWaitUntil })
   }
 
   pushRequestSerial<T>(request: MultilineRequest<T>): void {

@@ -31,6 +31,8 @@ interface Options<T> extends Doubts<T> {
 const JSON_BODY = { 'Content-Type': 'application/json' }
 /** Milliseconds: a silent server must not keep what comes after from being asked or sent. */
 const LIMIT = 20_000
+/** Milliseconds in which the user's next step, with what a payment rests on, goes ahead of a list. */
+const PATIENCE = 30_000
 /** Of a history, for one question. */
 const MOST_PAGES = 20
 /** Of one page. No question asks for more, and a lying server's hundred thousand would keep the phone busy for an hour. */
@@ -204,7 +206,7 @@ export class DataServerClient extends MultilineHttpRequest {
       return read(rows)
     }
     const request = this.request('POST', path, data, goOn, readPage, { ...asked, needsSome: known.size === 0 })
-    if (base === undefined) return this.pushRequest(request)
+    if (base === undefined) return this.pushRequest({ ...request, canWaitUntil: Date.now() + PATIENCE })
     // Not in the queue, where one that is silent would hold up the others
     this.fetchRequest('POST', [base + path], request.headers, request.callback, request.data).catch(() => {})
   }
@@ -229,8 +231,8 @@ export class DataServerClient extends MultilineHttpRequest {
       urls: this.requestUrl(path),
       headers: { ...this.identity, ...(options.json && JSON_BODY) },
       data: { timeout: LIMIT, ...data },
-      // Who stands still shows by what was asked just before: such a question keeps its place
-      isShared: !options.isOutdated,
+      // Which of several stands still shows by what was asked just before: such a question keeps its place
+      isShared: !options.isOutdated || this._ApiUrlArray.length === 1,
       isGood: (reply: Envelope<D>) =>
         worthOf(this.open({ error: false, msg: '', data: reply }, read, options), options),
       callback: (reply: HttpReply<Envelope<D>>) => {
