@@ -14,9 +14,18 @@ declare global {
 }
 globalThis.core = core
 
+/** Their pages have nothing to show here. */
+const EMPTY: AppConfig['UserHomePageMenuConfig'][number] = [
+  'AddressBook',
+  'Shopping',
+  'CustomerService',
+  'Feedback',
+  'Help',
+]
 /** A new row is there without being named. */
 function withTheRest(cards: AppConfig['UserHomePageMenuConfig']) {
-  const rest = Object.values(menus.RenderUserHomePageMenuTag).filter((tag) => !cards.flat().includes(tag))
+  const named = [...cards.flat(), ...EMPTY]
+  const rest = Object.values(menus.RenderUserHomePageMenuTag).filter((tag) => !named.includes(tag))
   return rest.length > 0 ? [...cards, rest] : cards
 }
 
@@ -95,12 +104,11 @@ export class FullConfig extends AppConfig {
     },
   ]
 
-  // Every row of every menu. One shows once its page is there
+  // Every row that leads somewhere. One shows once its page is there
   override UserHomePageMenuConfig: AppConfig['UserHomePageMenuConfig'] = withTheRest([
-    ['MgrWallet', 'SendRecords', 'SigRecords', 'AddressBook'],
+    ['MgrWallet', 'SendRecords', 'SigRecords'],
     ['DApps', 'DeFi', 'Power'],
-    ['Setting', 'General', 'Tools', 'Shopping'],
-    ['CustomerService', 'Feedback', 'Help'],
+    ['Setting', 'General', 'Tools'],
   ])
   override AppCommonSettingPageCellConfig = Object.values(menus.RenderCommonSettingPageMenuTag)
   override AppWalletSettingPageCellConfig = Object.values(menus.RenderWalletSettingPageMenuTag)

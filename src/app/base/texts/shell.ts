@@ -3,12 +3,7 @@ import type { Texts } from './languages'
 /** What every screen shares, the tabs, and the settings. */
 export const shell = {
   common: {
-    fillIn: [
-      'Fill in each field correctly',
-      '请正确填写每一项',
-      '請正確填寫每一欄',
-      'すべての項目を正しく入力してください',
-    ],
+    fillIn: ['Still empty: {}', '尚未填写：{}', '尚未填寫：{}', '未入力：{}'],
     notSupportedHere: ['Not support in this device!', '此设备不支持', '此裝置不支援', 'この端末では使えません'],
     notSupportedNow: ['not support now', '暂不支持', '暫不支援', 'まだ対応していません'],
     appName_OKU: ['OKUWallet', 'OKUWallet', 'OKUWallet', 'OKUWallet'],

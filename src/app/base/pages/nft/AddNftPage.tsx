@@ -7,7 +7,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
 import { isTokenID, probeNft } from '@nk/blockchain/wallet/probeNft'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { MainButton } from '../../ui/MainButton'
+import { firstEmpty, MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
 import { plainDigits } from '../../ui/amount'
@@ -110,8 +110,13 @@ export class AddNftPage extends NavBarPage<Props, State> {
     )
   }
   override renderFoot(): ReactNode {
+    const { inputContractAddress, inputTokenID } = this.state
+    const missing = firstEmpty(
+      [_t('NFTPage.contractAddress'), inputContractAddress],
+      [_t('NFTPage.tokenID'), inputTokenID],
+    )
     return (
-      <MainButton isReady={this.isInputsValid()} onPress={() => void this.onNextButtonClicked()}>
+      <MainButton isReady={this.isInputsValid()} missing={missing} onPress={() => void this.onNextButtonClicked()}>
         {_t('common.nextButton')}
       </MainButton>
     )

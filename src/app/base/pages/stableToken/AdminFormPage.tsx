@@ -173,11 +173,7 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
   }
   override renderFoot(): ReactNode {
     return (
-      <MainButton
-        isReady={this.isNextEnabled()}
-        missing={this.areParamsValid() ? null : undefined}
-        onPress={() => void this.goOn()}
-      >
+      <MainButton isReady={this.isNextEnabled()} onPress={() => void this.goOn()}>
         {this.nextButtonText}
       </MainButton>
     )
