@@ -58,7 +58,6 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   await button('Register').click()
   await givePassword('not the password')
   await answer(app, 'Incorrect password')
-  await button('Register').click()
   await sign()
   expect(await button('Waiting for the registration').isDisabled()).toBe(true)
   await evm.mine()

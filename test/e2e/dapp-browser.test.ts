@@ -70,7 +70,7 @@ test('a DApp connects and pays through ethers and viem, and each request gets it
     expect(await panel.textContent()).toContain(shown)
   await sign('not the password')
   await answer(app, 'Wrong password')
-  await sign()
+  await answer(app, 'Wallet password', 'OK', PASSWORD)
   const first = (await heard('Pay with ethers: ')) as Hex
   expect(await received()).toBe(0.25)
   const call = { chainId: 1, from: own, to: SHOP, input: '0xc0ffee' }

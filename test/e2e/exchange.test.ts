@@ -66,7 +66,6 @@ test('OKU becomes wrapped OKU by a claim, which is burnt for OKU again; a refuse
   await button(page, /Claim/).click()
   await answer(page, 'Maximum fee', 'wrong')
   await answer(page, 'Not claimed')
-  await button(page, /Claim/).click()
   await answer(page, 'Maximum fee', PASSWORD)
   await answer(page, 'Claim sent')
   await button(page, /Confirming the claim/).waitFor()

@@ -60,14 +60,16 @@ async function openPhone(full: boolean) {
 test('the shipped build signs for an external wallet, after the password', async () => {
   const { page, run } = await openPhone(false)
   await recoverWallet({ page })
-  const give = (password: string) => answer({ page }, 'password', 'OK', password)
+  const question = page.getByRole('dialog', { name: 'Wallet password', exact: true })
+  const give = async (password: string) => {
+    await question.getByRole('textbox').fill(password)
+    await question.getByRole('button', { name: 'OK' }).click()
+  }
   await run(
     () => give(PASSWORD),
     async () => {
-      await page.getByRole('dialog').getByRole('textbox').fill('not the password')
-      await button(page, 'OK').click()
+      await give('not the password')
       await answer({ page }, 'Wrong wallet password')
-      await button(page, 'Next').click()
       await give(PASSWORD)
     },
   )

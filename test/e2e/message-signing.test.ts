@@ -42,7 +42,6 @@ test('a signed text verifies, with the own key and with a given one, until one l
   await button('Sign').click()
   await enterPassword('wrong')
   await readAlert('Not signed')
-  await button('Sign').click()
   await enterPassword()
   const [address, key] = [await shown('Signer’s address').innerText(), await shown('Signer’s public key').innerText()]
   await field('Message').fill('The result stays')

@@ -190,7 +190,6 @@ test('the service’s list replaces a withdrawn line, and Bitcoin changes its ne
   await answer(app, 'BTC goes to another network', 'OK', 'a guess')
   await answer(app, 'Wrong password')
   expect(await heldOn(app, 'Bitcoin')).toEqual(before)
-  await row(app, testLine).click()
   await answer(app, 'BTC goes to another network', 'OK', PASSWORD)
   await chosen(app, testLine)
   await restart(app)

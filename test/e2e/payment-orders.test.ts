@@ -51,8 +51,7 @@ test('orders are signed with a password, by a device and by a card, mined, and f
   await payOrder(async () => {
     await givePassword('not the password')
     await page.getByText('The order cannot be signed').waitFor()
-    await page.getByRole('dialog').filter({ hasText: 'cannot be signed' }).getByRole('button').click()
-    await button(page, 'Confirm and sign').click()
+    await answer(app, 'cannot be signed')
     await givePassword(PASSWORD)
   })
 

@@ -170,7 +170,6 @@ test('two phones create, activate, share and spend from a TRON account', async (
   await alice.button('Activate now').click()
   await answer(alice.app, 'It signs the activation', 'OK', 'wrong')
   await answer(alice.app, 'Not signed')
-  await alice.button('Activate now').click()
   await answer(alice.app, 'It signs the activation', 'OK', PASSWORD)
   await openCoin(alice, 'MultiKey Tron')
   const chain = await tron.chain()

@@ -90,6 +90,7 @@ test('tokens are printed in two steps and burnt in one; the actions outlast a re
   await button('Sign the request').click()
   await givePassword('not the password')
   await answer(app, 'Wrong wallet password')
+  await answer(app, 'Wallet password', 'Cancel')
   await more.requestAndConfirm()
   expect([await more.supply(), await more.tokensOf(STRANGER)]).toEqual(['1012.5', '12.5'])
 

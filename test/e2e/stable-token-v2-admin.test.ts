@@ -90,7 +90,6 @@ test('the three admins run their actions', async () => {
   await foot('Sign and send').click()
   await givePassword('not the password')
   await answer(phone.app, 'Wrong wallet password')
-  await foot('Sign and send').click()
   await givePassword()
 
   // While the print waits, the next action goes behind it

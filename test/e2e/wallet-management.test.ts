@@ -131,7 +131,7 @@ test('sent payments are listed behind the PIN, and leave the list but not the hi
   await app.page.getByRole('heading', { name: 'ETH', exact: true }).waitFor()
   await choose('Remove from this list')
   await button(app, 'Remove all').click()
-  await answer(app, 'still wait for their confirmation')
+  await app.page.getByText('still wait for their confirmation').waitFor()
   await evm.mine(1)
   await app.page.evaluate(
     () => (core.AppConfig.NetworkUpdateInterval = core.AppConfig.NorvikChainNetworkUpdateInterval = 0),
@@ -174,7 +174,6 @@ test('coins are switched off and on: at the derived address, or at one that the 
   await toggle('USDT (ERC20)').click()
   await answer(app, 'Wallet password', 'OK', 'Wrong horse 77')
   await answer(app, 'Nothing was changed')
-  await toggle('USDT (ERC20)').click()
   await answer(app, 'Wallet password', 'OK', PASSWORD)
   await shows('ETH', true)
   await toggle('OKU-ZUL (ERC20)').click() // the password is known by now

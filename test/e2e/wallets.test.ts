@@ -292,7 +292,6 @@ test('a wallet is renamed by anybody, backed up and deleted by whoever has its p
   await backup!.click()
   await answer('Wallet password', 'wrong horse 77')
   await close('Wrong password')
-  await backup!.click()
   await answer('Wallet password', PASSWORD)
   await page.getByRole('button', { name: 'Show the words' }).dblclick() // copies none
   await expect.poll(async () => (await page.locator('.words li').allTextContents()).join(' ')).toBe(WORDS)
@@ -304,7 +303,6 @@ test('a wallet is renamed by anybody, backed up and deleted by whoever has its p
   await remove!.click()
   await answer('Delete this wallet', 'wrong horse 77', 'Delete')
   await close('Wrong password')
-  await remove!.click()
   await answer('Delete this wallet', PASSWORD, 'Delete')
   await page.getByText('Welcome').waitFor()
   await app.restart()

@@ -52,7 +52,6 @@ test('a Monero account is registered, synced and pays', async () => {
   await press('Register the account')
   await answer(app, 'Wallet password', 'OK', 'not the password')
   await answer(app, 'Not registered')
-  await press('Register the account')
   const registration = page.waitForRequest('**/registere*')
   await answer(app, 'Wallet password', 'OK', PASSWORD)
   expect((await registration).postData()).toContain(String(new Date(2024, 4, 31).getTime() / 1000))

@@ -1,6 +1,7 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { _t, Alert, BlockchainDef, passwordPrompt, RedEvave, StoreMgr } from '@core/globals'
+import { _t, BlockchainDef, passwordPrompt, RedEvave, StoreMgr } from '@core/globals'
 import { fewWords, pause, Tools } from '@core/tools'
+import { untilRight } from '@core/untilRight'
 import type { NewRecord } from '@store/storeMgr'
 import {
   addressOfHDNode,
@@ -41,14 +42,13 @@ interface MessageHashReply {
   data: string | null
 }
 
-/** Rejects without a reason: whoever cancelled or mistyped knows it already. */
+/** Rejects without a reason when the user gives up. */
 export async function askForWalletPassword(wallet: WalletAccount): Promise<string> {
   // The password of one wallet may guard another
   const name = RedEvave.WalletMgr.WalletAccounts.length > 1 ? `\n${fewWords(wallet.Name)}` : ''
-  const password = await passwordPrompt('', _t('common.inputWalletPassword') + name).catch(() => '')
-  if (wallet.isPasswordCorrect(password)) return password
-  if (password) Alert(_t('common.walletAccountPwIncorrect'))
-  return Promise.reject()
+  const ask = () => passwordPrompt('', _t('common.inputWalletPassword') + name)
+  const isRight = (password: string) => wallet.isPasswordCorrect(password)
+  return (await untilRight(ask, isRight, _t('common.walletAccountPwIncorrect'))) ?? Promise.reject()
 }
 
 /** A wallet whose keys all come from words that the phone keeps. Seed and keys exist while one operation runs. */

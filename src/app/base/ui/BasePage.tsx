@@ -12,6 +12,7 @@ import {
 import { addAppEventListener, sendAppEvent, type AppEvent, type Subscription } from '@core/events'
 import { _t, Alert, Android, AppLanguage, passwordPrompt, type AlertButton } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
+import { type Notice, untilRight } from '@core/untilRight'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { platform } from '@platform'
 import type { Destination, ParamsArgument, RouteName } from '../routes'
@@ -263,6 +264,12 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
     return UIMgr.lock && UIMgr.lock !== this ? Promise.reject('cancel') : passwordPrompt(title, message)
   }
 
+  /** The wallet's password, or null when the user gives up. */
+  passwordOf(wallet: HDWallet, title: string, message: string, ...wrong: Notice | []): Promise<string | null> {
+    const [told = _t('common.walletAccountPwIncorrect'), ...more] = wrong
+    const ask = () => this.passwordPrompt(title, message)
+    return untilRight(ask, (password) => this.checkPassword(wallet, password), told, ...more)
+  }
   /** Takes a second, in which nothing else can be tapped. */
   checkPassword(wallet: HDWallet, password: string): Promise<boolean> {
     return this.waitFor(wallet.checkPassword(password), { busy: _t('common.checkingPassword') })

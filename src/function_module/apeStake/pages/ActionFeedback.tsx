@@ -7,6 +7,7 @@ import { formatAmount } from '@app/base/ui/figures'
 import { Layer } from '@app/base/ui/navigation/Layer'
 import { _t, RedEvave } from '@core/globals'
 import { pause } from '@core/tools'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { whyFailed } from '@app/base/ui/whyFailed'
 import type { StakeToken } from '../StakeReader'
 import type { StakeMatter, StakeNotice, StakeQuestion, StakeReport } from '../states'
@@ -53,19 +54,19 @@ export class ActionFeedback {
     private readonly token: StakeToken,
   ) {}
 
-  /** Resolves with the correct password; else the user knows why there is none. */
+  /** Null when the user gives up, or has read why nobody can sign. */
   async _requireWalletPassword(message = _t('ApeStake.inputPasswordToAction')): Promise<string | null> {
     const { page } = this
     const wallet = RedEvave.walletWithID(this.token.WalletID)
-    if (!wallet) {
-      page.showAlert(_t('paymentETHPage.notLocalWallet'), _t('paymentETHPage.notLocalWalletMsg'))
-    } else if (wallet.WalletType !== 'HD') {
-      page.showAlert(_t('T2TExchange.NotSupport'), _t('T2TExchange.NotSupportWalletType'), { text: 'OK' })
-    } else {
-      const password = await page.passwordPrompt(_t('ApeStake.inputPassword'), message).catch(() => null)
-      if (password === null || wallet.isPasswordCorrect(password)) return password
-      page.showAlert(_t('ApeStake.incorrectPassword'))
-    }
+    if (wallet?.WalletType === 'HD')
+      return page.passwordOf(
+        wallet as HDWallet,
+        _t('ApeStake.inputPassword'),
+        message,
+        _t('ApeStake.incorrectPassword'),
+      )
+    if (!wallet) page.showAlert(_t('paymentETHPage.notLocalWallet'), _t('paymentETHPage.notLocalWalletMsg'))
+    else page.showAlert(_t('T2TExchange.NotSupport'), _t('T2TExchange.NotSupportWalletType'), { text: 'OK' })
     return null
   }
 

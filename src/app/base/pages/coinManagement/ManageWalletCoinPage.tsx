@@ -144,16 +144,19 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
     return mainCoinsOfChain(chain, { WalletID: this.wallet.WalletID, AddressIndex: 0 }).slice(0, 1)
   }
 
-  /** Null when the user turned back or mistyped, who knows it by then. */
+  /** Null when the user turned back. */
   private async _getPassword(wallet: HDWallet): Promise<string | null> {
-    const title = _t('manageHDWalletCoinPage.inputPassword')
-    const ask = () => this.passwordPrompt(title, _t('manageHDWalletCoinPage.inputPasswordMsg')).catch(() => null)
-    const password = this._inputPassword ?? (await ask())
-    if (password === null) return null
     // Also one that is known: deriving a key would else stretch it, and stop the screen for a second
-    if (await this.checkPassword(wallet, password)) return (this._inputPassword = password)
-    this.showAlert(_t('manageHDWalletCoinPage.incorrectPassword'), _t('manageHDWalletCoinPage.incorrectPasswordMsg'))
-    return null
+    if (this._inputPassword !== null && (await this.checkPassword(wallet, this._inputPassword)))
+      return this._inputPassword
+    this._inputPassword = await this.passwordOf(
+      wallet,
+      _t('manageHDWalletCoinPage.inputPassword'),
+      _t('manageHDWalletCoinPage.inputPasswordMsg'),
+      _t('manageHDWalletCoinPage.incorrectPassword'),
+      _t('manageHDWalletCoinPage.incorrectPasswordMsg'),
+    )
+    return this._inputPassword
   }
 
   // Removing

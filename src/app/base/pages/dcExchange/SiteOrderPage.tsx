@@ -11,7 +11,7 @@ import type { Destination } from '../../routes'
 import type { TextKey } from '../../texts'
 import { hostNames } from '../../ui/hostNames'
 import { UIMgr } from '../../ui/navigation/navigation'
-import { NfcSignedBasePage, signByWalletKind } from '../payment/signing'
+import { NfcSignedBasePage, notSigned, signByWalletKind } from '../payment/signing'
 import { whyFailed } from '../../ui/whyFailed'
 import './dcExchange.css'
 
@@ -87,13 +87,12 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
 
   private async signWithPassword(wallet: HDWallet, signing: Signing<Result>): Promise<void> {
     this.isAsking = true
-    const asked = this.passwordPrompt(_t('paymentETHPage.inputPassword'), signing.whatIsSigned)
-    const password = await asked.catch(() => null)
+    const question = [_t('paymentETHPage.inputPassword'), signing.whatIsSigned] as const
+    const password = await this.passwordOf(wallet, ...question, ...notSigned())
     this.isAsking = false
     if (password === null) return
     this.showActivityToast(_t('paymentETHPage.signingTx'))
     await this.pause(200) // deriving the key stops the screen: the toast must be drawn before
-    if (!wallet.isPasswordCorrect(password)) return this.alertFailure(_t('common.walletAccountPwIncorrect'))
     await this.deliver(signing.withPassword(wallet, password))
   }
 

@@ -24,6 +24,7 @@ import type { PaymentTxCell } from './PaymentTxCell'
 import { walletTitle } from './WalletChoiceRow'
 import { whyFailed } from '../../ui/whyFailed'
 import './exchange.css'
+import { notSigned } from '../payment/signing'
 
 /** "activity" makes the user wait, "refreshing" begins anew without amounts, "quiet" does neither. */
 type RefreshMode = 'activity' | 'refreshing' | 'quiet'
@@ -207,10 +208,9 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     const { CurrentT2TExchange: exchanger, PaymentTxComponent: cell, payment, inputProvideValue: output } = this.form
     if (!exchanger || !cell || !(await this.canPayFee(cell, payment, exchanger))) return
     if (exchanger.needManualReclaim && !(await this.mayClaim(exchanger))) return
-    const asked = this.passwordPrompt(_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg'))
-    const password = await asked.catch(() => null)
+    const question = [_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg')] as const
+    const password = await this.passwordOf(wallet, ...question, ...notSigned('paymentBTCPage'))
     if (password === null) return
-    if (!password) return this.showAlert(_t('paymentBTCPage.noEnoughInfo'), _t('paymentBTCPage.inputPasswordMsg'))
 
     const busy = _t('paymentBTCPage.creatingTx')
     const create = () => this.waitFor(cell.createTx(payment, exchanger), { busy, limit: LONG_LIMIT })
@@ -227,7 +227,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
       const onRefused = () => void this._refreshCurrentInfo('quiet')
       this.pushPage('T2TDExchangeSendOrderTxPage', { Transaction, onRefused })
     } catch (error) {
-      this.alertNotSigned(error, wallet.isPasswordCorrect(password))
+      this.alertNotSigned(error)
     }
   }
 
@@ -259,9 +259,9 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     return agrees(_t('sendTxPage.warning'), notes, _t('T2TExchange.exchange'), _t('common.cancel'))
   }
 
-  private alertNotSigned(error: unknown, isPasswordCorrect: boolean): void {
+  private alertNotSigned(error: unknown): void {
     const step = error instanceof ExchangeSigningError ? error.step : null
-    const reason = step && !isPasswordCorrect ? _t('common.walletAccountPwIncorrect') : whyFailed(error)
+    const reason = whyFailed(error)
     if (step === 'order') {
       this.showAlert(_t('T2TExchange.createOrderFail'), reason)
       void this._refreshCurrentInfo('quiet') // the address to pay to may be a new one

@@ -55,10 +55,12 @@ async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HD
     return Promise.reject('cancel')
 
   const fee = formatAmount(claim.MaxFeeString?.defaultUnit ?? '', claim.feeSymbol)
-  const password = await page.passwordPrompt(undefined, `${_t('sendTxPage.maxFee')}: ${fee}`)
+  const question = [_t('common.inputPassword'), `${_t('sendTxPage.maxFee')}: ${fee}`] as const
+  const wrong = [_t('T2TExchange.claimTokenFail'), _t('common.walletAccountPwIncorrect')] as const
+  const password = await page.passwordOf(wallet, ...question, ...wrong)
+  if (password === null) return Promise.reject('cancel')
   const sign = async () => {
     await page.pause(200) // deriving the key stops the screen: the toast must be drawn before
-    if (!wallet.isPasswordCorrect(password)) throw new Error(_t('common.walletAccountPwIncorrect'))
     await wallet.signTransaction(claim, password)
   }
   await page.waitFor(sign(), { busy: _t('paymentETHPage.signingMessage') })

@@ -6,9 +6,10 @@ import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { AccountConfig, CreateMultisigAccountState, CreationStep } from '@nk/blockchain/multisig/creator'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { TextKey } from '../../texts'
 import { chainTitle } from '../../ui/chainTitle'
-import { MainButton } from '../../ui/MainButton'
+import { firstEmpty, MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
 import { formatAmount } from '../../ui/figures'
@@ -83,14 +84,10 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
   }
   private async askForPassword(): Promise<string | null> {
     const wallet = this.PayToken.BelongToWallet
+    const [title, message] = [_t('MultisigEToken.inputPassword'), _t('MultisigEToken.inputPasswordToAction')]
+    if (wallet?.WalletType === 'HD') return this.passwordOf(wallet as HDWallet, title, message)
     if (!wallet) this.showAlert(_t('paymentETHPage.notLocalWallet'), _t('paymentETHPage.notLocalWalletMsg'))
-    else if (wallet.WalletType !== 'HD') this.showAlert(_t('MultisigEToken.notSupportWalletType'))
-    else {
-      const asked = this.passwordPrompt(_t('MultisigEToken.inputPassword'), _t('MultisigEToken.inputPasswordToAction'))
-      const password = await asked.catch(() => null)
-      if (password === null || wallet.isPasswordCorrect(password)) return password
-      this.showAlert(_t('common.walletAccountPwIncorrect'))
-    }
+    else this.showAlert(_t('MultisigEToken.notSupportWalletType'))
     return null
   }
 
@@ -156,7 +153,7 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
     return (
       <MainButton
         isReady={!!tag.trim() && !outcome}
-        missing={tag.trim() ? null : undefined}
+        missing={firstEmpty([_t('MultisigEToken.accountName'), tag])}
         onPress={() => void this.onConfirmButtonClicked()}
       >
         {_t('MultisigEToken.confirmCreateButton')}

@@ -95,18 +95,17 @@ export function chooseWallet(page: Page, title: string, rows: readonly WalletRow
   else page.showPrompt(<WalletSelectPrompt title={title} rows={rows} />)
 }
 
-/** Null when the user gives up, or has read that it was wrong. Else the busy toast shows. */
+/** Null when the user gives up. Else the busy toast shows. */
 export async function passwordOf(page: Page, wallet: HDWallet, message: string): Promise<string | null> {
-  const password = await page
-    .passwordPrompt(_t('MultisigEToken.inputPassword'), `${fewWords(wallet.Name)}: ${message}`)
-    .catch(() => null)
+  const password = await page.passwordOf(
+    wallet,
+    _t('MultisigEToken.inputPassword'),
+    `${fewWords(wallet.Name)}: ${message}`,
+  )
   if (password === null) return null
   page.showActivityToast(_t('MultisigEToken.signing'))
   await page.pause(200) // deriving the key stops the screen: the toast must be drawn before
-  if (wallet.isPasswordCorrect(password)) return password
-  page.hideActivityToast()
-  page.showAlert(_t('common.walletAccountPwIncorrect'))
-  return null
+  return password
 }
 
 /** Has a partner whose key is on this phone sign. With several, the user chooses. */

@@ -16,7 +16,7 @@ import { SystemBack, UIMgr } from '../../ui/navigation/navigation'
 import { Section, Verdict } from '../multisigDAduriToken/parts'
 import { Codes } from '../multisigDAduriToken/signing'
 import { confirmPayment } from '../payment/questions'
-import { showSigning, signAndSend } from '../payment/signing'
+import { notSigned, showSigning, signAndSend } from '../payment/signing'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import { TransferFacts } from './TransferFacts'
 import './multisigKeys.css'
@@ -65,8 +65,8 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
     if (!(await confirmPayment(this, Trans, 'payment'))) return
     const wallet = this.lastSigner
     if (!wallet) return this.tryConstructTransaction()
-    const asked = this.passwordPrompt(_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg'))
-    const password = await asked.catch(() => null)
+    const question = [_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg')] as const
+    const password = await this.passwordOf(wallet, ...question, ...notSigned('paymentBTCPage'))
     if (password !== null) await this.trySignTransaction(wallet, Trans, password)
   }
   async trySignTransaction(wallet: HDWallet, payment: T, password: string): Promise<void> {

@@ -15,7 +15,7 @@ import { Address } from '../../ui/Address'
 import { AssetPageCreateReturn } from '../../ui/navigation/popReturn'
 import { Fact, isShared, Section } from '../multisigDAduriToken/parts'
 import { confirmAddresses } from '../payment/questions'
-import { signByWalletKind } from '../payment/signing'
+import { notSigned, signByWalletKind } from '../payment/signing'
 import { AccountCard, addCoins } from './cells'
 import { HoldersPage, type HoldersKind } from './HoldersPage'
 import { whyFailed } from '../../ui/whyFailed'
@@ -65,11 +65,14 @@ export class CreateMultiKeyTRXPage extends HoldersPage<{ pageParams: CreateParam
     const wallet = this.props.pageParams.wallet as HDWallet
     const partners = this.state.rows.slice(1).map(({ key }) => key)
     if (this.isBusy || !(await confirmAddresses(this, this.props.pageParams.coin, partners))) return
-    const asked = this.passwordPrompt(_t('MultiKeyTRX.inputPassword'), _t('MultiKeyTRX.inputPwForPrivateKey'))
-    const password = await asked.catch(() => null)
+    const password = await this.passwordOf(
+      wallet,
+      _t('MultiKeyTRX.inputPassword'),
+      _t('MultiKeyTRX.inputPwForPrivateKey'),
+      _t('coinInformationPage.incorrectPw'),
+      _t('coinInformationPage.inCorrectPwMsg'),
+    )
     if (password === null) return
-    if (!wallet.isPasswordCorrect(password))
-      return this.showAlert(_t('coinInformationPage.incorrectPw'), _t('coinInformationPage.inCorrectPwMsg'))
 
     const { rows, signNum: threshold } = this.state
     const keys = rows.map(({ key }) => ({ Address: key, Weight: 1 }))
@@ -172,8 +175,8 @@ export class ActivityMultiKeyTRXPage extends NavBarPage<{ token: MultiKeyTRX }> 
   }
   private async askForPassword(wallet: HDWallet): Promise<void> {
     if (this.props.token.isActivity) return
-    const asked = this.passwordPrompt(_t('QRPaymentPage.inputPassword'), _t('MultiKeyTRX.activityPasswordMsg'))
-    const password = await asked.catch(() => null)
+    const question = [_t('QRPaymentPage.inputPassword'), _t('MultiKeyTRX.activityPasswordMsg')] as const
+    const password = await this.passwordOf(wallet, ...question, ...notSigned())
     if (password !== null) await this.trySignMuliKeyWithHDWallet(wallet, this.props.token, password)
   }
 

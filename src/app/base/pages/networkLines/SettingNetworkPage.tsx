@@ -11,7 +11,6 @@ import { hangingOn } from '@nk/blockchain/wallet/holding'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
-import { textPrompt } from '../../ui/prompts'
 import { SwipeToDelete } from '../../ui/lists/SwipeToDelete'
 import { lossesIn, stepsBefore } from '../coinManagement/openEnds'
 import { AddRpcView } from './AddRpcView'
@@ -151,16 +150,14 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
   }
 
   private async changeBtcNetwork(wallet: HDWallet, line: Line, losses: readonly string[]) {
-    const password = await textPrompt({
-      title: _t('settingNetworkPage.changeBtcNetwork'),
-      message: [_t('settingNetworkPage.changeBtcNetworkMsg'), ...losses].join('\n'),
-      placeholder: _t('manageWalletPage.passwordHolder'),
-      isSecret: true,
-    }).catch(() => null)
-    if (password === null) return
-    if (wallet.isPasswordCorrect(password)) await this.changeNetwork(() => change.moveBitcoin(wallet, line, password))
-    else
-      this.showAlert(_t('manageHDWalletCoinPage.incorrectPassword'), _t('manageHDWalletCoinPage.incorrectPasswordMsg'))
+    const password = await this.passwordOf(
+      wallet,
+      _t('settingNetworkPage.changeBtcNetwork'),
+      [_t('settingNetworkPage.changeBtcNetworkMsg'), ...losses].join('\n'),
+      _t('manageHDWalletCoinPage.incorrectPassword'),
+      _t('manageHDWalletCoinPage.incorrectPasswordMsg'),
+    )
+    if (password !== null) await this.changeNetwork(() => change.moveBitcoin(wallet, line, password))
   }
 
   private async changeNetwork(move: () => Promise<void>) {

@@ -54,19 +54,23 @@ test('a card signs nothing for an address that is not its own', async () => {
   expect(titles()).toEqual(['Different card'])
 })
 
-test('a wallet that pays by biometrics asks for its password only when the check fails', async () => {
+test('a wallet that pays by biometrics asks for its password only when the check fails, and again after a wrong one', async () => {
   const form = new PaymentBiometricsPage({})
   const sign = vi.spyOn(form, 'trySignTransaction').mockResolvedValue()
   const decryptWithBiometrics = vi.fn().mockResolvedValueOnce({ password: 'stored' }).mockRejectedValueOnce(false)
-  install({
-    RNBiometricsManager: { decryptWithBiometrics } as object as biometricsManager,
-    passwordPrompt: async () => 'typed',
-  })
+  const passwordPrompt = vi.fn().mockResolvedValueOnce('typo').mockResolvedValueOnce('typed')
+  install({ RNBiometricsManager: { decryptWithBiometrics } as object as biometricsManager, passwordPrompt })
+  alert.mockImplementationOnce((_title, _message, [ok]) => ok.onPress())
   const transaction = payment()
-  const keys = Object.assign(phone.wallet, { BiometricsPay: true })
+  const keys = Object.assign(phone.wallet, {
+    BiometricsPay: true,
+    checkPassword: async (password: string) => password === 'typed',
+  })
   await form.tryHDSignWithInputPassword(keys, transaction)
   await form.tryHDSignWithInputPassword(keys, transaction)
   expect(sign.mock.calls.map(([, , password]) => password)).toEqual(['stored', 'typed'])
+  expect(passwordPrompt.mock.calls[1]).toEqual(passwordPrompt.mock.calls[0])
+  expect(titles()).toEqual(['Not signed'])
 })
 
 test('an exchange site gets signatures that are under way, after one read', async () => {

@@ -1,5 +1,6 @@
 import { _t, Alert, AppConfig, BlockchainDef, DUDWallet, RedEvave, RNBiometricsManager } from '@core/globals'
 import { Tools } from '@core/tools'
+import type { Notice } from '@core/untilRight'
 import type { Index, SignedMessage } from '@function_module/dcExchange/codec'
 import type { DUDWallet as CardWallet } from '@nk/blockchain/card/DUDWallet'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
@@ -27,6 +28,12 @@ export function signByWalletKind(wallet: WalletAccount | null, ways: Ways, texts
   else Alert(_t(`${texts}.notLocalWallet`), _t(`${texts}.notLocalWalletMsg`))
 }
 
+/** After a wrong password. */
+export const notSigned = (texts: FormTexts | 'QRPaymentPage' = 'paymentETHPage'): Notice => [
+  _t(`${texts}.singFail`),
+  `${_t(`${texts}.signFailMsg`)}: ${_t('common.walletAccountPwIncorrect')}`,
+]
+
 /** False when the user has read why there is no signature. */
 export async function showSigning(page: Page, sign: () => Promise<unknown>, texts: FormTexts): Promise<boolean> {
   page.showActivityToast(_t(`${texts}.signingTx`))
@@ -44,7 +51,7 @@ export async function showSigning(page: Page, sign: () => Promise<unknown>, text
   return true
 }
 
-/** The same with a wallet's password: a wrong one shows here. */
+/** The same with a wallet's password. */
 export function signWithPassword(
   page: Page,
   wallet: HDWallet,
@@ -53,10 +60,7 @@ export function signWithPassword(
   texts: FormTexts = 'paymentETHPage',
   sign: () => Promise<unknown> = () => wallet.signTransaction(transaction, password),
 ): Promise<boolean> {
-  const explain = (error: unknown) => {
-    throw wallet.isPasswordCorrect(password) ? error : new Error(_t('common.walletAccountPwIncorrect'))
-  }
-  return showSigning(page, async () => sign().catch(explain), texts)
+  return showSigning(page, sign, texts)
 }
 
 /** Signs, then opens the page that sends. */
@@ -327,8 +331,8 @@ export class PaymentBiometricsPage<P = object, S = object> extends NfcSignedBase
   }
 
   async inputPasswordPrompt(wallet: HDWallet, transaction: BlockchainTransaction): Promise<void> {
-    const title = _t(`${this.texts}.inputPassword`)
-    const password = await this.passwordPrompt(title, this.whatIsSigned(transaction)).catch(() => null)
+    const question = [_t(`${this.texts}.inputPassword`), this.whatIsSigned(transaction)] as const
+    const password = await this.passwordOf(wallet, ...question, ...notSigned(this.texts))
     if (password === null) this.hideActivityToast()
     else await this.trySignTransaction(wallet, transaction, password)
   }

@@ -10,7 +10,7 @@ import type { Page } from '../../ui/BasePage'
 import { Address } from '../../ui/Address'
 import { hostNames } from '../../ui/hostNames'
 import { SignHashQRPage } from '../csWallet/SignHashQRPage'
-import { NfcSignedBasePage, signByWalletKind } from '../payment/signing'
+import { NfcSignedBasePage, notSigned, signByWalletKind } from '../payment/signing'
 import { hostOf, OrderDescription, type OrderProps } from './parts'
 import { whyFailed } from '../../ui/whyFailed'
 
@@ -49,8 +49,8 @@ export class QRPaymentHashSigOrderSignalPage extends NfcSignedBasePage<Props> {
   private async trySignHashWithHDWallet(wallet: HDWallet, coin: BlockChainCoin): Promise<void> {
     if (this.isAsking) return
     this.isAsking = true
-    const asked = this.passwordPrompt(_t('QRPaymentPage.inputPassword'), _t('QRPaymentPage.inputPasswordMsg'))
-    const password = await asked.catch(() => null)
+    const question = [_t('QRPaymentPage.inputPassword'), _t('QRPaymentPage.inputPasswordMsg')] as const
+    const password = await this.passwordOf(wallet, ...question, ...notSigned('QRPaymentPage'))
     this.isAsking = false
     if (password === null) return
     const { order } = this.props

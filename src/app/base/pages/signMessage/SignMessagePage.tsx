@@ -18,7 +18,7 @@ export class SignMessagePage extends SignVerifyBasePage<{ signInfo?: { readonly 
   override state: State = { inputMessage: this.props.signInfo?.Message ?? '', signedResult: null }
 
   onSignButtonClicked(): void {
-    this.withPassword(_t('MessageSignPage.inputPasswordMsg'), (wallet, password) =>
+    this.withPassword(_t('MessageSignPage.inputPasswordMsg'), 'signMessageFail', (wallet, password) =>
       this.trySignMessage(wallet, password),
     )
   }

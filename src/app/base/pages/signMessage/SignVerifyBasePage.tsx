@@ -29,6 +29,10 @@ interface Field {
 /** In bytes: a denser code can't be read from a phone's screen. */
 const LONGEST_CODE = 2000
 
+type Failure = 'signMessageFail' | 'verifyMessageFail'
+const noticeOf = (failure: Failure, reason: string) =>
+  [_t(`MessageSignPage.${failure}`), `${_t(`MessageSignPage.${failure}Msg`)}: ${reason}`] as const
+
 /** What signing a message and verifying one share: long texts that come and go by clipboard and code. */
 export class SignVerifyBasePage<P, S> extends NfcSignedBasePage<P & SignVerifyProps, S> {
   private readonly scanner = new FieldScanner(this)
@@ -38,11 +42,17 @@ export class SignVerifyBasePage<P, S> extends NfcSignedBasePage<P & SignVerifyPr
   }
 
   /** Asks for the password of a wallet on this phone. Other wallets have no key here. */
-  protected withPassword(message: string, use: (wallet: HDWallet, password: string) => unknown): void {
+  protected withPassword(
+    message: string,
+    failure: Failure,
+    use: (wallet: HDWallet, password: string) => unknown,
+  ): void {
     signByWalletKind(this.props.token.BelongToWallet, {
-      HD: async (wallet) => {
-        const password = await this.passwordPrompt(_t('MessageSignPage.inputPassword'), message).catch(() => null)
-        if (password !== null) use(wallet as HDWallet, password)
+      HD: async (account) => {
+        const wallet = account as HDWallet
+        const wrong = noticeOf(failure, _t('common.walletAccountPwIncorrect'))
+        const password = await this.passwordOf(wallet, _t('MessageSignPage.inputPassword'), message, ...wrong)
+        if (password !== null) use(wallet, password)
       },
     })
   }
@@ -50,18 +60,12 @@ export class SignVerifyBasePage<P, S> extends NfcSignedBasePage<P & SignVerifyPr
    * Null when the work fails: the user has read why.
    * @param unknown the text for reasons that the app has no sentence for
    */
-  protected async attempt<T>(
-    busy: string,
-    failure: 'signMessageFail' | 'verifyMessageFail',
-    work: () => Promise<T>,
-    unknown?: TextKey,
-  ) {
+  protected async attempt<T>(busy: string, failure: Failure, work: () => Promise<T>, unknown?: TextKey) {
     try {
       // Deriving the key stops the screen: the toast must be drawn before
       return await this.waitFor(this.pause(200).then(work), { busy })
     } catch (error) {
-      const message = `${_t(`MessageSignPage.${failure}Msg`)}: ${whyFailed(error, unknown)}`
-      this.showAlert(_t(`MessageSignPage.${failure}`), message)
+      this.showAlert(...noticeOf(failure, whyFailed(error, unknown)))
       return null
     }
   }

@@ -1,7 +1,7 @@
 import { KeyRound } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { MainButton } from '../../ui/MainButton'
+import { firstEmpty, MainButton } from '../../ui/MainButton'
 import { SwitcherListCell } from '../../ui/controls'
 import { RowView } from '../transaction/parts'
 import { SignVerifyBasePage } from './SignVerifyBasePage'
@@ -44,7 +44,7 @@ export class VerifySignMessagePage extends SignVerifyBasePage<{ verifyInfo?: Par
     const signature = SignedMessage.trim()
     if (this.state.verifyOtherPubKeySwitchOn)
       return void this.verify(() => token.verifySignMessage(Message, signature, PubKey.trim()))
-    this.withPassword(_t('MessageSignPage.inputPasswordVerifyMsg'), (wallet, password) =>
+    this.withPassword(_t('MessageSignPage.inputPasswordVerifyMsg'), 'verifyMessageFail', (wallet, password) =>
       this.verify(() => wallet.verifySignMessageForToken(token, password, Message, signature)),
     )
   }
@@ -105,8 +105,13 @@ export class VerifySignMessagePage extends SignVerifyBasePage<{ verifyInfo?: Par
     })
   }
   override renderFoot(): ReactNode {
+    const { inputs, verifyOtherPubKeySwitchOn } = this.state
+    const names = ['Message', 'SignedMessage', ...(verifyOtherPubKeySwitchOn ? (['PubKey'] as const) : [])] as const
+    const missing = firstEmpty(
+      ...names.map((name) => [_t(`MessageSignPage.${fields[name][0]}`), inputs[name]] as const),
+    )
     return (
-      <MainButton isReady={this.isInputsValid()} onPress={() => this.onVerifyButtonClicked()}>
+      <MainButton isReady={this.isInputsValid()} missing={missing} onPress={() => this.onVerifyButtonClicked()}>
         {_t('MessageSignPage.verifySign')}
       </MainButton>
     )

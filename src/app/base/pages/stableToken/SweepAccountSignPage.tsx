@@ -10,7 +10,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { signHash } from '@nk/blockchain/wallet/messages'
 import { Address } from '../../ui/Address'
 import { UIMgr } from '../../ui/navigation/navigation'
-import { NfcSignedBasePage, signByWalletKind } from '../payment/signing'
+import { NfcSignedBasePage, notSigned, signByWalletKind } from '../payment/signing'
 import { text } from './parts'
 
 /** A holder's consent that the sweep admin moves the tokens. It goes to the admin as a text. */
@@ -40,17 +40,14 @@ export class SweepAccountSignPage extends NfcSignedBasePage<
     })
   }
   private async signWithPassword(wallet: HDWallet, hash: string): Promise<string | null> {
-    const title = _t('paymentETHPage.inputPassword')
-    const password = await this.passwordPrompt(title, text('sweepApplicationPermission')).catch(() => null)
+    const question = [_t('paymentETHPage.inputPassword'), text('sweepApplicationPermission')] as const
+    const password = await this.passwordOf(wallet, ...question, ...notSigned())
     if (password === null) return null
     this.showActivityToast(text('signingSweep'))
     await this.pause(200) // deriving the key stops the screen: the toast must be drawn before
-    const node = wallet.isPasswordCorrect(password) && wallet.HDNodeForCoin(this.props.token, password)
+    const node = wallet.HDNodeForCoin(this.props.token, password)
     this.hideActivityToast()
-    if (node) return signHash(hash, node.privateKey)
-    const reason = _t('common.walletAccountPwIncorrect')
-    this.showAlert(_t('paymentETHPage.singFail'), `${_t('paymentETHPage.signFailMsg')}: ${reason}`)
-    return null
+    return node && signHash(hash, node.privateKey)
   }
   private show(signature: string | null): void {
     if (signature)

@@ -397,13 +397,9 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
     return this.props.wallet.WalletType === 'HD'
   }
 
-  /** Resolves with the correct password; else the user knows why there is none. */
-  protected async askForPassword(message: string): Promise<string | null> {
-    const password = await this.passwordPrompt(_t('coinInformationPage.inputPassword'), message).catch(() => null)
-    if (password === null) return null
-    if (await this.checkPassword(this.props.wallet as HDWallet, password)) return password
-    this.showAlert(_t('coinInformationPage.incorrectPw'), _t('coinInformationPage.inCorrectPwMsg'))
-    return null
+  protected askForPassword(message: string): Promise<string | null> {
+    const wrong = [_t('coinInformationPage.incorrectPw'), _t('coinInformationPage.inCorrectPwMsg')] as const
+    return this.passwordOf(this.props.wallet as HDWallet, _t('coinInformationPage.inputPassword'), message, ...wrong)
   }
 
   async _onBackupPrivateKeyButtonClicked(): Promise<void> {

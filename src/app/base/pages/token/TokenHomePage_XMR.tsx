@@ -4,8 +4,10 @@ import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
+import type { Notice } from '@core/untilRight'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import type { MoneroKeys } from '@nk/blockchain/chain/monero/util'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { EmptyView, TextInputA } from '../../ui/controls'
 import { UIMgr } from '../../ui/navigation/navigation'
 import { Spinner } from '../../ui/Spinner'
@@ -22,6 +24,8 @@ type SyncViewState = 'Unregistered' | 'Unclear' | 'Idle' | 'Syncing'
 type Keys = MoneroKeys | string
 
 // In milliseconds
+const syncFailed = (reason: string): Notice => [_t('XMRTokenPage.syncFail'), reason]
+
 const CHECK_LIMIT = 16_000
 const FOLLOW = 1000
 
@@ -105,28 +109,26 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
   private async withKeys(
     why: string,
     action: (keys: Keys) => Promise<void>,
-    failure: (reason: string) => void,
+    failure: (reason: string) => Notice,
   ): Promise<void> {
     if (this.UserManualToSyncFlag) return
     this.UserManualToSyncFlag = true
     try {
-      const keys = await this.askForKeys(why)
+      const keys = await this.askForKeys(why, failure(_t('common.walletAccountPwIncorrect')))
       if (keys) await this.waitFor(action(keys), { busy: _t('XMRTokenPage.prepareSyncing') })
     } catch (error) {
-      failure(whyFailed(error))
+      this.showAlert(...failure(whyFailed(error)))
     } finally {
       this.UserManualToSyncFlag = false
       this.showServerState()
     }
   }
-  private async askForKeys(why: string): Promise<Keys | null> {
+  private async askForKeys(why: string, wrong: Notice): Promise<Keys | null> {
     const { Token } = this
     if (this.isHDWallet()) {
-      const password = await this.passwordPrompt(_t('XMRTokenPage.inputPassword'), why).catch(() => null)
-      if (password === null) return null
-      // A coin that holds its keys gives them for any password
-      if (!this.props.wallet.isPasswordCorrect(password)) throw new Error(_t('common.walletAccountPwIncorrect'))
-      return Token.getKeys(password)
+      const wallet = this.props.wallet as HDWallet
+      const password = await this.passwordOf(wallet, _t('XMRTokenPage.inputPassword'), why, ...wrong)
+      return password === null ? null : Token.getKeys(password)
     }
     if (this.isCold && Token.PrivateViewKey) return Token.PrivateViewKey
     this.showAlert(_t(this.isCold ? 'XMRTokenPage.noViewKey' : 'XMRTokenPage.notReady'))
@@ -138,11 +140,12 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
       const viewKey = typeof keys === 'string' ? keys : keys.PrivateViewKey
       await this.Token.register(viewKey, firstTxDate(this.SelectedDate))
       this.toastMessage(_t('XMRTokenPage.registerSuccess'))
-      await this.sync(keys).catch((error: unknown) => this.alertFailedSync(whyFailed(error)))
+      await this.sync(keys).catch((error: unknown) => this.alertFailedSync(error))
     }
-    return this.withKeys(_t('XMRTokenPage.inputPasswordForRegister'), register, (reason) =>
-      this.showAlert(_t('XMRTokenPage.registerFail'), `${_t('XMRTokenPage.getPrivateViewFail')}: ${reason}`),
-    )
+    return this.withKeys(_t('XMRTokenPage.inputPasswordForRegister'), register, (reason) => [
+      _t('XMRTokenPage.registerFail'),
+      `${_t('XMRTokenPage.getPrivateViewFail')}: ${reason}`,
+    ])
   }
 
   onSyncAccountButtonClicked(): Promise<void> {
@@ -150,10 +153,10 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
       await this.sync(keys)
       if (this.SyncViewState === 'Syncing') this.toastMessage(_t('XMRTokenPage.startSyncing'), 1000)
     }
-    return this.withKeys(_t('XMRTokenPage.inputPasswordForSync'), sync, (reason) => this.alertFailedSync(reason))
+    return this.withKeys(_t('XMRTokenPage.inputPasswordForSync'), sync, syncFailed)
   }
-  private alertFailedSync(reason: string): void {
-    this.showAlert(_t('XMRTokenPage.syncFail'), reason)
+  private alertFailedSync(error: unknown): void {
+    this.showAlert(...syncFailed(whyFailed(error)))
   }
   private async sync(keys: Keys): Promise<void> {
     const { Token: token } = this
@@ -170,9 +173,7 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
     this._isWaittingCSWalletSignUtxoResult = false
     this.isHandingIn = true
     this.refreshPage()
-    await this.Token.SyncManager._runSync_RequireSyncOutput().catch((error: unknown) =>
-      this.alertFailedSync(whyFailed(error)),
-    )
+    await this.Token.SyncManager._runSync_RequireSyncOutput().catch((error: unknown) => this.alertFailedSync(error))
     this.isHandingIn = false
     this.showServerState()
   }

@@ -13,7 +13,7 @@ import { Address, Call } from '../../ui/Address'
 import { Amount, formatAmount, shortAddress } from '../../ui/figures'
 import { PaymentETHPage } from '../payment/PaymentETHPage'
 import { confirmPayment } from '../payment/questions'
-import { signByWalletKind } from '../payment/signing'
+import { notSigned, signByWalletKind } from '../payment/signing'
 import { ToldDecimals } from '../payment/ToldDecimals'
 import { whyFailed } from '../../ui/whyFailed'
 import { type Allowance, allowanceIn } from './allowance'
@@ -89,8 +89,8 @@ export class PaymentURETHPage extends PaymentETHPage {
     if (!this.TxInfo.tx) return this.alertNotCreated()
     signByWalletKind(this.Wallet, {
       HD: async () => {
-        const title = _t('paymentETHPage.inputPassword')
-        const password = await this.passwordPrompt(title, this.whatGetsSigned()).catch(() => null)
+        const question = [_t('paymentETHPage.inputPassword'), this.whatGetsSigned()] as const
+        const password = await this.passwordOf(this.Wallet as HDWallet, ...question, ...notSigned())
         if (password !== null) await this.trySignHDTransaction(this.TxInfo, password)
       },
       DUD: () => this.trySignDUDTransaction(this.TxInfo),

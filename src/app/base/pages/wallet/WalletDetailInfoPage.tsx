@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { Eye, Fingerprint, KeyRound, Lock, Network, PenLine, QrCode, RectangleEllipsis } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { _t, AppConfig, RNBiometricsManager } from '@core/globals'
+import { untilRight } from '@core/untilRight'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -195,18 +196,20 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     deleteWallet(this, this.wallet).then(leave, leave)
   }
 
-  /** Null when the user turned back or mistyped, who knows it by then. */
-  private async askForPassword(
+  /** Null when the user turned back. */
+  private askForPassword(
     wallet: HDWallet,
     title: string,
     message: string,
     action?: Parameters<typeof textPrompt>[0]['action'],
   ): Promise<string | null> {
     const placeholder = _t('manageWalletPage.passwordHolder')
-    const password = await textPrompt({ title, message, placeholder, isSecret: true, action }).catch(() => null)
-    if (password === null || (await this.checkPassword(wallet, password))) return password
-    this.showAlert(_t('manageWalletPage.incorrectPw'), _t('manageWalletPage.inCorrectPwMsg'))
-    return null
+    return untilRight(
+      () => textPrompt({ title, message, placeholder, isSecret: true, action }),
+      (password) => this.checkPassword(wallet, password),
+      _t('manageWalletPage.incorrectPw'),
+      _t('manageWalletPage.inCorrectPwMsg'),
+    )
   }
 
   // Backup
@@ -305,15 +308,11 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
       await RNBiometricsManager.isBiometricsAvailable()
       this.changeActivityToastText(_t('manageWalletPage.inputPassword'))
       const title = _t('manageWalletPage.inputPassword')
-      const password = await this.passwordPrompt(title, _t('biometricsPage.inputMessage'))
-      if (this.wallet.isPasswordCorrect(password)) {
-        this.changeActivityToastText(_t('biometricsPage.opening'))
-        await RNBiometricsManager.openBiometricsAuthenticate(this.wallet.WalletID, password)
-        this.wallet.setBiometricsPay(true)
-      } else {
-        this.setState({ hasBiometricsPay: false })
-        this.showAlert(_t('common.walletAccountPwIncorrect'))
-      }
+      const password = await this.passwordOf(this.wallet as HDWallet, title, _t('biometricsPage.inputMessage'))
+      if (password === null) return this.setState({ hasBiometricsPay: false })
+      this.showActivityToast(_t('biometricsPage.opening'))
+      await RNBiometricsManager.openBiometricsAuthenticate(this.wallet.WalletID, password)
+      this.wallet.setBiometricsPay(true)
     } catch (failure) {
       this.setState({ hasBiometricsPay: false })
       this.openErrorTip(failure)

@@ -6,7 +6,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { Page } from '../../../ui/BasePage'
 import { formatAmount } from '../../../ui/figures'
 import { confirmPayment, confirmSending } from '../../payment/questions'
-import { signWithPassword } from '../../payment/signing'
+import { notSigned, signWithPassword } from '../../payment/signing'
 import { linesOf } from '../parts'
 import { viewOf } from './actions'
 import { whyFailed } from '../../../ui/whyFailed'
@@ -33,11 +33,16 @@ export async function askChain<T>(page: Page, asked: Promise<T>): Promise<T | nu
 }
 
 /** No page shows the transaction between the password and the broadcast, so the question tells all that it does. */
-function askPassword(page: Page, action: nstAdminAction, transaction: nstAdminActionTx): Promise<string | null> {
+function askPassword(
+  page: Page,
+  wallet: HDWallet,
+  action: nstAdminAction,
+  transaction: nstAdminActionTx,
+): Promise<string | null> {
   const fee = formatAmount(transaction.MaxFeeString!.defaultUnit, transaction.feeSymbol)
   const { name, fields } = viewOf(action)
   const lines = [name, ...linesOf(fields), _t('MultisigEToken.payFeeMsg').replace('{}', () => fee)]
-  return page.passwordPrompt(_t('paymentETHPage.inputPassword'), lines.join('\n')).catch(() => null)
+  return page.passwordOf(wallet, _t('paymentETHPage.inputPassword'), lines.join('\n'), ...notSigned())
 }
 
 /** The way of a software wallet: signs the action's transaction and sends it at once. */
@@ -51,7 +56,7 @@ export async function signAndSendAction(
   const nonces = await askChain(page, transaction.checkNonceForSending())
   if (!nonces) return 'unsigned'
   const goesOn = (await confirmPayment(page, transaction, 'call')) && (await confirmSending(transaction, { nonces }))
-  const password = goesOn && page.didMount ? await askPassword(page, action, transaction) : null
+  const password = goesOn && page.didMount ? await askPassword(page, wallet, action, transaction) : null
   if (password === null) return 'cancelled'
   if (!(await signWithPassword(page, wallet, transaction, password))) return 'unsigned'
 

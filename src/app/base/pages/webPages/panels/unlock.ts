@@ -24,13 +24,12 @@ export async function withPassword(
   if (!wallet) return page.showAlert(_t('DEFIPage.noValidWallet'), _t('DEFIPage.noValidWalletMsg'))
   if (!(wallet instanceof HDWallet))
     return wallet.WalletType === 'HD' ? undefined : page.showAlert(_t(cannotSign[wallet.WalletType]))
-  const password = await page.passwordPrompt(_t('paymentETHPage.inputPassword'), whatIsSigned).catch(() => null)
+  const wrong = [_t('paymentETHPage.singFail'), _t('common.passwordIncorrect')] as const
+  const password = await page.passwordOf(wallet, _t('paymentETHPage.inputPassword'), whatIsSigned, ...wrong)
   if (password === null) return
 
   page.showActivityToast(_t('paymentETHPage.signingTx'))
   await page.pause(200) // deriving the key stops the screen: the toast must be drawn before
-  const isCorrect = wallet.isPasswordCorrect(password)
-  if (isCorrect && isOpen()) return sign(wallet, password)
+  if (isOpen()) return sign(wallet, password)
   page.hideActivityToast()
-  if (!isCorrect) page.showAlert(_t('paymentETHPage.singFail'), _t('common.passwordIncorrect'))
 }
