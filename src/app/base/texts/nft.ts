@@ -15,10 +15,10 @@ export const nft = {
     tokenID: ['Token ID', '代币 ID', '代幣 ID', 'トークン ID'],
     invalidTokenID: ['A token ID is a whole number', '代币 ID 应为整数', '代幣 ID 應為整數', 'トークン ID は整数です'],
     addNftTips: [
-      'Most NFTs appear by themselves. One that doesn’t can be added here, if its contract says that it is yours.',
-      '大多数 NFT 会自动显示。未显示的 NFT，只要合约确认归您所有，就可以在此添加。',
-      '大多數 NFT 會自動顯示。未顯示的 NFT，只要合約確認歸您所有，就可以在此新增。',
-      'ほとんどの NFT は自動で表示されます。表示されないものは、コントラクトで所有が確認できればここで追加できます。',
+      'Is an NFT missing? Add it here, if its contract says that it is yours.',
+      '缺少 NFT？如果合约显示它归您所有，可以在这里添加。',
+      '缺少 NFT？如果合約顯示它歸您所有，可以在這裡新增。',
+      'NFT が見当たりませんか？コントラクト上であなたのものなら、ここで追加できます。',
     ],
     noGasToken: ['The chain’s coin is missing', '缺少该链的主币', '缺少該鏈的主幣', 'チェーンのコインがありません'],
     noGasTokenMsg: [

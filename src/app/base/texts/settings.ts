@@ -88,10 +88,10 @@ export const settings = {
     changeToBSVAddress: ['Convert a BSV address', 'BSV 地址转换', 'BSV 地址轉換', 'BSV アドレスの変換'],
     sizeTitle: ['Size of each code', '每个二维码的大小', '每個 QR 碼的大小', 'コード 1 枚のサイズ'],
     sizeMsg: [
-      'A long message is shown as several codes. The less each of them holds, the easier it is to scan, but there are more of them.',
-      '较长的内容会分成多个二维码。每个二维码的内容越少越容易扫描，但数量也越多。',
-      '較長的內容會分成多個 QR 碼。每個 QR 碼的內容越少越容易掃描，但數量也越多。',
-      '長い内容は複数のコードに分けて表示されます。1 枚の内容が少ないほど読み取りやすくなりますが、枚数は増えます。',
+      'Codes that hold less are easier to scan, but there are more of them.',
+      '每个二维码的内容越少越容易扫描，但数量会更多。',
+      '每個 QR 碼的內容越少越容易掃描，但數量會更多。',
+      '1 つのコードの情報が少ないほど読み取りやすくなりますが、コードの数は増えます。',
     ],
     filterDustUtxoMsg: [
       'Received amounts of 800 satoshis or less cost more to spend than they are worth. While they are hidden, they are neither counted nor spent.',
