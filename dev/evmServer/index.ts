@@ -104,8 +104,14 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
 
   function welcome(address: string): Promise<void> | undefined {
     const key = address.toLowerCase()
-    if (faucet && !welcomes.has(key)) welcomes.set(key, pay(address, {}, wire.tokens))
+    if (faucet && !welcomes.has(key)) welcomes.set(key, greet(address))
     return welcomes.get(key)
+  }
+  async function greet(address: string) {
+    await pay(address, {}, wire.tokens)
+    // A wallet in a browser outlives this chain, and knows which nonces it has used
+    const nonce = Math.floor(Date.now() / 10_000)
+    if (blockTime) await (await started()).client.setNonce({ address: address as Address, nonce })
   }
 
   function welcomeTo(token: string, address: string): Promise<void> | undefined {

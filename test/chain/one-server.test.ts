@@ -1,5 +1,8 @@
 import { afterAll, expect, test } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
+import type { EthereumETH } from '@nk/blockchain/chain/ethereum'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { standingOf } from '@nk/blockchain/payment/nonces'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
 import { failure, found } from '../../dev/replies.ts'
 import { listen, type Server } from '../../dev/servers.ts'
@@ -37,8 +40,7 @@ async function funded(name: string) {
   await coin.getBalance()
   return coin
 }
-async function signed(name: string) {
-  const coin = await funded(name)
+async function signed(coin: BlockChainCoin) {
   const payment = (await paymentOf(coin, await accountAt(coin, `${'all '.repeat(11)}all`, 'shop'), '30000000'))!
   await wallet.signTransaction(payment, PASSWORD)
   return payment
@@ -60,7 +62,7 @@ test.each(['BTC', 'OKU'])('%s is not gone while the index begins anew', async (n
 })
 
 test.each(['BTC', 'ETH', 'TRX'])('%s that a rate limit turns away was not sent, and holds nothing', async (name) => {
-  const payment = await signed(name)
+  const payment = await signed(await funded(name))
   const coin = payment.Coin!
   const before = coin.ValidBalance.minimumUnit
   fault = (path, real) => (isBroadcast(path) ? new Response('Too many', { status: 429 }) : real())
@@ -73,8 +75,22 @@ test.each([
   ['ETH', { error: false }],
   ['TRX', { error: true, isUncertain: true }], // listed only with its block
 ])('%s that a node takes, and answers too late, is never called unsent', async (name, reply) => {
-  const payment = await signed(name)
+  const payment = await signed(await funded(name))
   fault = async (path, real) => (isBroadcast(path) ? (await real(), failure('read timed out')) : real())
   expect(await sendPayment(payment)).toMatchObject(reply)
   expect(payment.Coin!.Transactions).toContain(payment)
+})
+
+test('ETH can be paid while the index is behind its node: the phone knows which nonces are used', async () => {
+  const eth = (await funded('ETH')) as EthereumETH
+  const nonce = found(await eth.getTransactionCount())
+  fault = (path, real) => (path === '/nonce' ? nonce : real())
+  for (let n = 0; n < 2; n++) {
+    const payment = await signed(eth)
+    expect(standingOf(await payment.checkNonceForSending!())).toBe('free')
+    expect(await sendPayment(payment)).toMatchObject({ error: false })
+    await ledgers.ETH!.mine()
+    await payment.updateTransactionInfo()
+    eth.sentNonces.times.clear() // as a minute later
+  }
 })

@@ -310,7 +310,7 @@ export abstract class NorvikDAduriTransaction<
   /** Behind what the phone has sent, too. A payment that the network has lost may still arrive. */
   private async nonceBehind(count: number): Promise<number> {
     const { rivalsOf } = await import('./replaced')
-    const free = this.Coin?.GasToken?.sentNonces.behind(count) ?? count
+    const free = this.Coin?.GasToken?.nonceBehind(count) ?? count
     return rivalsOf(this).some(({ isWaiting }) => isWaiting) ? Math.max(free, this.Nonce + 1) : free
   }
 
