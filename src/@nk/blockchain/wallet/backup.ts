@@ -14,7 +14,7 @@ const fits = (value: unknown, own: unknown): boolean =>
     : typeof value === typeof own && Array.isArray(value) === Array.isArray(own)
 
 /** The fields that an export writes. Any other one of a record could lead to what belongs to another wallet. */
-export function exportedFields(told: Source, written: object): Source {
+function exportedFields(told: Source, written: object): Source {
   const names = Object.entries(written).filter(([name, own]) => Object.hasOwn(told, name) && fits(told[name], own))
   return Object.fromEntries(names.map(([name]) => [name, told[name]]))
 }
@@ -22,7 +22,7 @@ export function exportedFields(told: Source, written: object): Source {
 const keyTypeOf = (coin: BlockChainCoin): unknown => Reflect.get(coin, 'KeyType')
 
 /** Null for what no export writes, and for a coin that the build lacks. */
-export function coinFromBackup(told: unknown, WalletID: string): BlockChainCoin | null {
+function coinFromBackup(told: unknown, WalletID: string): BlockChainCoin | null {
   if (!isFields(told) || typeof told.Key !== 'string') return null
   const blank = createCoinWithInfo({ Name: told.Key, WalletID })
   if (!blank || !isInBackup(blank)) return null
@@ -35,6 +35,17 @@ export function coinFromBackup(told: unknown, WalletID: string): BlockChainCoin 
   // Its tokens, and the coin itself after a restart, would have another address than the one that is to be checked
   if (coin.Address && coin.toMachineAddress(coin.Address) !== coin.Address) return null
   return mainCoinsOfChain(coin.BelongToChain, {}).some((one) => keyTypeOf(one) === keyTypeOf(coin)) ? coin : null
+}
+
+/** Fills a new wallet. Its addresses stay unverified: somebody may have exchanged them in the code. */
+export function fillFromBackup(wallet: WalletAccount, info: Source): void {
+  wallet.initWithSourceData(exportedFields(info, { Remarks: null, ...wallet.migrationInfo() }))
+  if (!Array.isArray(info.TokenInfoList)) return
+  wallet.HoldingChainCoin = info.TokenInfoList.flatMap((told: unknown) => {
+    const coin = coinFromBackup(told, wallet.WalletID)
+    return coin?.saveToDataBase() ? coin : []
+  })
+  wallet.Unverified = wallet.HoldingChainCoin.flatMap(({ Address }) => Address ?? [])
 }
 
 /** The coins of a backup that the wallet didn't get, by their names. Several may have the same one. */

@@ -1,0 +1,40 @@
+import { Tools } from '@core/tools'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+
+/** When a refresh came last to each coin. */
+const askedAt = new WeakMap<BlockChainCoin, number>()
+const ageOf = (coin: BlockChainCoin) => askedAt.get(coin) ?? 0
+
+/**
+ * Asks for the balances of all coins; `onEach` hears of each, and one that fails stays as it was. A line gets the questions
+ * of one coin after the other: those of a payment would else wait behind all of them. False where some coin has no answer.
+ */
+export async function refreshBalances(
+  coins: readonly BlockChainCoin[],
+  onEach: () => void,
+  goesOn: () => boolean,
+): Promise<boolean> {
+  const reasons: string[] = []
+  const ask = (coin: BlockChainCoin) => {
+    askedAt.set(coin, performance.now())
+    return coin
+      .getListedBalance()
+      .catch((reason: unknown) => void reasons.push(String(reason)))
+      .finally(onEach)
+  }
+  const askLine = async (ofLine: readonly BlockChainCoin[]) => {
+    const recent = new Set(ofLine.filter(({ hasNewBalance }) => hasNewBalance))
+    await Promise.all(Array.from(recent, ask))
+    // Longest ago first: a refresh that was cut off goes on, whatever came of its questions
+    for (const coin of ofLine.toSorted((one, other) => ageOf(one) - ageOf(other)))
+      if (!recent.has(coin) && goesOn()) await ask(coin)
+  }
+  const lines = new Map<unknown, BlockChainCoin[]>()
+  for (const coin of coins) {
+    const line = coin.RunInNetwork ?? coin.BelongToChain
+    lines.set(line, [...(lines.get(line) ?? []), coin])
+  }
+  await Promise.all(Array.from(lines.values(), askLine))
+  if (reasons.length > 0) Tools.logJson('updateHoldingChainCoinBalance error:', reasons)
+  return reasons.length === 0
+}
