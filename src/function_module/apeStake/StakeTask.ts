@@ -83,7 +83,7 @@ export class StakeTask {
     if (earlier) await this.takePlaceOf(earlier, transaction)
     if (!this.hasSigned && standingOf(await transaction.checkNonceForSending()) === 'taken')
       await this.ask('WaitingForUserAuthorizeReplace')
-    await this.ask('WaitingForUserAuthorizeCost', { transaction })
+    await this.ask('WaitingForUserAuthorizeCost', { transaction, next: signing })
     this.report(signing)
     await this.wallet.signTransaction(transaction, this.Password ?? '')
     this.hasSigned = true

@@ -68,6 +68,8 @@ export interface UnansweredCall {
 export interface StakeMatter {
   readonly earlier?: UnansweredCall
   readonly transaction?: BlockchainTransaction
+  /** What comes after a yes: a stake may need two transactions. */
+  readonly next?: StakeNotice
 }
 
 export type StakeReport =

@@ -43,10 +43,11 @@ interface MessageHashReply {
 }
 
 /** Rejects without a reason when the user gives up. */
-export async function askForWalletPassword(wallet: WalletAccount): Promise<string> {
+export async function askForWalletPassword(wallet: WalletAccount, why = ''): Promise<string> {
   // The password of one wallet may guard another
-  const name = RedEvave.WalletMgr.WalletAccounts.length > 1 ? `\n${fewWords(wallet.Name)}` : ''
-  const ask = () => passwordPrompt('', _t('common.inputWalletPassword') + name)
+  const name = RedEvave.WalletMgr.WalletAccounts.length > 1 ? fewWords(wallet.Name) : ''
+  const question = [_t('common.inputWalletPassword'), name, why].filter(Boolean).join('\n')
+  const ask = () => passwordPrompt('', question)
   const isRight = (password: string) => wallet.isPasswordCorrect(password)
   return (await untilRight(ask, isRight, _t('common.walletAccountPwIncorrect'))) ?? Promise.reject()
 }
@@ -158,8 +159,8 @@ export class HDWallet extends WalletAccount<HDRecord> {
     return true
   }
 
-  override verifyWalletAccountPassword(): Promise<string> {
-    return askForWalletPassword(this)
+  override verifyWalletAccountPassword(why?: string): Promise<string> {
+    return askForWalletPassword(this, why)
   }
 
   /** The words and their passphrase. Null under a wrong password, or when they are damaged. */

@@ -56,7 +56,8 @@ export abstract class WalletAccount<R extends object = object> extends CoinHolde
   abstract get WalletType(): WalletType
   abstract isPasswordCorrect(password: string): boolean
   /** Asks the user for the password and resolves with the correct one. */
-  abstract verifyWalletAccountPassword(): Promise<string>
+  /** @param why stands below the question */
+  abstract verifyWalletAccountPassword(why?: string): Promise<string>
 
   protected override setDefaults(): void {
     super.setDefaults()

@@ -241,6 +241,12 @@ export const settings = {
       '節點已新增，點按即可使用',
       'ノードを追加しました。タップすると使えます。',
     ],
+    ownNode: [
+      'From then on, this node tells what you own.',
+      '之后的余额将由此节点提供。',
+      '之後的餘額將由此節點提供。',
+      '今後の残高は、このノードが伝えます。',
+    ],
     hadAddThisRpc: ['Already in the list', '已在列表中', '已在清單中', 'すでに追加されています'],
     hadAddThisRpcMsg: [
       'This node was added for this network before.',

@@ -59,6 +59,12 @@ export const sharedAddress = {
     ],
     createButtonTitle: ['Next', '下一步', '下一步', '次へ'],
     addressConfirm: ['Check the address', '确认地址', '確認地址', 'アドレスの確認'],
+    joinsYours: [
+      'The address will then stand among your own.',
+      '此地址之后会显示在您自己的地址旁。',
+      '此地址之後會顯示在您自己的地址旁。',
+      'このアドレスは、自分のアドレスと並んで表示されます。',
+    ],
     keepPartnersCode: [
       'Your backup words alone don’t bring it back. On a new phone, scan a partner’s share code again.',
       '仅凭助记词无法恢复它。换新手机后，请再次扫描共管人的分享码。',

@@ -101,7 +101,7 @@ export class ActionFeedback {
     matter: StakeMatter = {},
   ): Promise<void> {
     const { page, token } = this
-    const { earlier, transaction } = matter
+    const { earlier, transaction, next } = matter
     const cost = formatAmount(transaction?.MaxFeeString?.defaultUnit ?? '', transaction?.feeSymbol)
     const amount = earlier?.Amount && formatAmount(token.formatValue(earlier.Amount).defaultUnit, token.Symbol)
     const approval = [_t('ApeStake.Approval'), _t('ApeStake.Disagree'), _t('ApeStake.Approval')] as const
@@ -113,7 +113,7 @@ export class ActionFeedback {
       WaitingForUserAuthorizeRepeat: [repeat, ...warning] as const,
       WaitingForUserAuthorizeReplace: [_t('sendTxPage.conflictNonce'), ...warning] as const,
       WaitingForUserAuthorizeCost: [
-        `${_t('sendTxPage.maxFee')}: ${cost}`,
+        [next && doing[next] && _t(doing[next]), `${_t('sendTxPage.maxFee')}: ${cost}`].filter(Boolean).join('\n'),
         _t('sendTxPage.title'),
         _t('common.cancel'),
         _t('sendTxPage.sendContinue'),

@@ -75,7 +75,11 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
     if (!offer || !wallet || this.isBusy) return
     if (offer.isHeld) return this.showAlert(_t('MultiSigBTC.addressRepeatTip'))
     // Whoever finds the phone could else have the wallet show an address that pays them
-    if (wallet.WalletType === 'HD' && !(await wallet.verifyWalletAccountPassword().catch(() => null))) return
+    if (
+      wallet.WalletType === 'HD' &&
+      !(await wallet.verifyWalletAccountPassword(_t('MultiSigBTC.joinsYours')).catch(() => null))
+    )
+      return
     const wait = { busy: _t('MultisigEToken.SyncingData'), limit: LIMIT }
     const coins = await this.waitFor(offer.coins(wallet.WalletID), wait).catch(whyFailed)
     if (typeof coins === 'string') return this.showAlert(_t('MultisigEToken.createFail'), coins)

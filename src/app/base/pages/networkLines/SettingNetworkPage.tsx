@@ -100,10 +100,9 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
 
   private async onLineClicked(section: Section, line: Line) {
     const { wallet } = this.props
-    // A node of somebody's own may tell whatever balance it likes, and keeps the payments that it gets
     const guard = wallet instanceof HDWallet ? wallet : RedEvave.WalletMgr.AllHDWallets[0]
     if (line.RpcUrl && guard) {
-      const password = await guard.verifyWalletAccountPassword().catch(() => null)
+      const password = await guard.verifyWalletAccountPassword(_t('settingNetworkPage.ownNode')).catch(() => null)
       if (password === null) return
     }
     const { member } = section
