@@ -1,6 +1,6 @@
 import { erc20Abi, getAddress, parseUnits, type Address } from 'viem'
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
-import { confirmAddresses } from '@app/base/pages/payment/questions'
+import { confirmPayment } from '@app/base/pages/payment/questions'
 import { AppConfig, AppSetting, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import type { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -176,7 +176,8 @@ test('whoever pays the exchange by hand, without an order, is asked first', asyn
   const exchanger = manager().exchangeManagerForExchangeTag(T2TDexExchangeTag.USDTErc20_to_OKU)!
   const coin = exchanger.paymentTokenInWallet(wallet) as NorvikDAduriToken
   const page = { waitFor: <T>(work: Promise<T>) => work }
-  const mayPay = (address: string) => confirmAddresses(page, coin, [address])
+  const mayPay = (address: string) =>
+    confirmPayment(page, coin.createNewTransaction(address, '5', 5, 200_000)!, 'payment')
   expect(await mayPay(getAddress(exchanger.LockAddress[0]!))).toBe(false)
   expect(await mayPay(coin.Address!)).toBe(true)
   expect(questions).toEqual([expect.stringContaining('the exchange’s own address')])

@@ -8,8 +8,6 @@ import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 export const running = new WeakMap<BlockchainTransaction, number>()
 export const runningOf = (transaction: BlockchainTransaction) => running.get(transaction) ?? 0
 export const notRefused = new WeakSet<BlockchainTransaction>()
-/** Whoever sent it left before the network took it, or has only heard that there was no clear answer. */
-export const untold = new WeakSet<BlockchainTransaction>()
 
 /** The network has it, or may have: paying anew could pay twice. */
 export const mayBeOut = (transaction: BlockchainTransaction): boolean =>

@@ -5,7 +5,7 @@ import { ask, UncertainError } from '../model'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { type BlockchainTransaction, type SendReply, severalServers } from '../coin/BlockchainTransaction'
 import { isHeld, isReason } from './isReason'
-import { mayBeOut, notNoted, notRefused, running, runningOf, untold } from './outgoing'
+import { mayBeOut, notNoted, notRefused, running, runningOf } from './outgoing'
 
 // Money never leaves twice. A payment is recorded and on disk before it goes out. The refusal of its first broadcast is
 // final where it has a reason, unless a server has passed it on all the same; after an attempt that may have arrived, only
@@ -175,16 +175,10 @@ export async function handOver<T>(payments: readonly BlockchainTransaction[], de
   for (const payment of payments) notRefused.add(payment)
   try {
     const answer = await deliver()
-    for (const payment of payments) {
-      untold.delete(payment)
-      payment.onTaken()
-    }
+    for (const payment of payments) payment.onTaken()
     return answer
   } catch (error) {
-    if (error instanceof UncertainError) {
-      for (const payment of payments) untold.add(payment)
-      throw error
-    }
+    if (error instanceof UncertainError) throw error
     takeBack()
     for (const { payment, coin } of entries) {
       notRefused.delete(payment)

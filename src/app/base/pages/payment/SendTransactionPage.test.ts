@@ -6,6 +6,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { openWorld } from '@test/world'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { SendOrderTxPage } from '../exchange/SendOrderTxPage'
 import { SendTransactionPage } from './SendTransactionPage'
 
@@ -94,6 +95,9 @@ test('a payment is in the history before the network has it, and stays there onc
   transaction.ConfirmBlock = 3
   page._onSendTransactionButtonClicked()
   expect(shown()).toEqual([expect.stringMatching(/Sent.*already been made/s)])
+  const popTo = vi.spyOn(UIMgr, 'popTo').mockReturnValue()
+  vi.mocked(Alert).mock.lastCall![2]![0]!.onPress!()
+  expect(popTo).toHaveBeenCalledWith(expect.stringMatching(/^TokenHomePage/))
   expect(broadcast).toHaveBeenCalledTimes(1)
 })
 

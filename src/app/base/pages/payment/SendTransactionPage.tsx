@@ -12,7 +12,7 @@ import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } fro
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, Crystal, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { type Nonces, standingOf } from '@nk/blockchain/payment/nonces'
-import { mayBeOut, untold } from '@nk/blockchain/payment/outgoing'
+import { mayBeOut } from '@nk/blockchain/payment/outgoing'
 import { payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockchain/payment/sendPayment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -22,6 +22,7 @@ import { Address, Call } from '../../ui/Address'
 import { Amount, CoinIcon, keyTypeOf } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation/navigation'
 import { whyRefused, withReason } from '../../ui/whyRefused'
+import { coinRoute } from '../home/coinRoute'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
@@ -111,9 +112,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   /** What is on its way can't be called back; all before it can. */
   private giveUp(): void {
     if (!this.endSending()) return
-    const { WillSendTransaction: transaction } = this.state
     const code = `(sc${this.sendingStepCode})`
-    if (transaction && this.mayBeOut) return this.sayUnclear(transaction, _t('sendTxPage.sendTimeout') + code)
+    if (this.mayBeOut) return this._sendTxErrorAlert(_t('sendTxPage.sendTimeout') + code, _t('sendTxPage.unclear'))
     this.run += 1
     this.sayNoAnswer(code)
   }
@@ -145,20 +145,10 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const known = this._checkTxDuplicate(transaction)
     if (known && known.ConfirmBlock > 0) return this.sayListed(known)
     const wasHandedIn = !!known || this.mayBeOut
-    let nonces: Nonces | null = null
-    if (transaction.SendParams.checkNonce && !wasHandedIn) {
-      this.sendingStepCode = 1
-      nonces = (await transaction.checkNonceForSending?.().catch(() => null)) ?? null
-      if (run !== this.run) return
-      if (!nonces) return this.sayNoAnswer()
-      this.beginSending() // anew: a slow line needs its time for the payment
-      this.sendingStepCode = 2
-      const standing = standingOf(nonces)
-      if (standing === 'used' || (standing === 'ahead' && !this.takesLaterNonce)) {
-        const difference = `${_t('sendTxPage.nonceDifferent')}(${nonces.txNonce}vs${nonces.pendingNonce})`
-        return this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${difference}`)
-      }
-    }
+    const nonces = transaction.SendParams.checkNonce && !wasHandedIn ? await this.checkNonce(transaction) : null
+    if (run !== this.run) return
+    if (typeof nonces === 'string') return this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${nonces}`)
+    if (nonces) this.beginSending() // anew: a slow line needs its time for the payment
     const ask: typeof agrees = async (...question) => {
       this.endSending() // no limit runs while the user thinks
       const goesOn = await agrees(...question)
@@ -166,34 +156,45 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       return goesOn
     }
     if (!(await confirmSending(transaction, { wasHandedIn, nonces, ask }))) return this.pagePopBack()
-    if (run === this.run) this._tryToSendTransaction(transaction)
+    if (run === this.run) await this._tryToSendTransaction(transaction)
+  }
+  /** The network's nonces, or why the payment can't be sent. */
+  private async checkNonce(transaction: BlockchainTransaction): Promise<Nonces | string> {
+    this.sendingStepCode = 1
+    const nonces = await transaction.checkNonceForSending?.().catch(() => null)
+    if (!nonces) return _t('common.noAnswer')
+    this.sendingStepCode = 2
+    const standing = standingOf(nonces)
+    if (standing !== 'used' && (standing !== 'ahead' || this.takesLaterNonce)) return nonces
+    return `${_t('sendTxPage.nonceDifferent')}(${nonces.txNonce}vs${nonces.pendingNonce})`
   }
 
-  _tryToSendTransaction(transaction: BlockchainTransaction): void {
-    const send = (showData: boolean) =>
-      void this._sendCoinTransaction(transaction, ({ error, message, data, isUncertain }) => {
-        const explained = (text: string) => (showData && data ? withReason(text, data) : text)
-        if (!error) {
-          if (this.didMount) untold.delete(transaction)
-          else untold.add(transaction) // after a late answer the user has gone on to something else
-          this._sendTxSuccessAlert(transaction)
-        } else if (isUncertain) this.sayUnclear(transaction, message)
-        // One that was out before may still arrive: under "Not sent" he would pay the bill in another way
-        else if (transaction.isDropped && data)
-          this._sendTxErrorAlert(explained(_t('sendTxPage.dropped')), _t('sendTxPage.warning'))
-        else this._sendTxErrorAlert(explained(message))
-      })
-    // A payment goes out, and joins the history, only after its order is registered
-    const order = transaction.T2TExchangeOrder
-    if (order === undefined || this.mayBeOut || this._checkTxDuplicate(transaction)) return send(true)
-    if (!order) return this._sendTxErrorAlert('Miss t2t order in transaction.')
-    this.sendingStepCode = 3
+  async _tryToSendTransaction(transaction: BlockchainTransaction): Promise<void> {
     const { run } = this
-    this._sendT2TExchangeOrder(order, ({ error, message }) => {
-      if (run !== this.run) return
-      if (error) return this._sendTxErrorAlert(whyRefused(message))
-      send(false)
-    })
+    const { T2TExchangeOrder: order } = transaction
+    const isNewOrder = order !== undefined && !this.mayBeOut && !this._checkTxDuplicate(transaction)
+    const problem = isNewOrder ? await this.registerOrder(order) : null
+    if (run !== this.run) return
+    if (problem !== null) return this._sendTxErrorAlert(problem)
+    await this._sendCoinTransaction(transaction, (reply) => this.sayOutcome(transaction, reply, !isNewOrder))
+  }
+  private sayOutcome(transaction: BlockchainTransaction, reply: SendReply, showsData: boolean): void {
+    const { error, message, data, isUncertain } = reply
+    const explained = (text: string) => (showsData && data ? withReason(text, data) : text)
+    if (!error) return this._sendTxSuccessAlert(transaction)
+    if (isUncertain) return this._sendTxErrorAlert(message, _t('sendTxPage.unclear'))
+    // One that was out before may still arrive: under "Not sent" he would pay the bill in another way
+    if (transaction.isDropped && data)
+      return this._sendTxErrorAlert(explained(_t('sendTxPage.dropped')), _t('sendTxPage.warning'))
+    this._sendTxErrorAlert(explained(message))
+  }
+  /** Null, or why the service doesn't take it. */
+  private async registerOrder(order: T2TDexOrderBase | null): Promise<string | null> {
+    if (!order) return 'Miss t2t order in transaction.'
+    this.sendingStepCode = 3
+    return new Promise((resolve) =>
+      this._sendT2TExchangeOrder(order, ({ error, message }) => resolve(error ? whyRefused(message) : null)),
+    )
   }
   /** The service must know the order before the payment arrives. */
   _sendT2TExchangeOrder(order: T2TDexOrderBase, callback: (reply: Pick<SendReply, 'error' | 'message'>) => void): void {
@@ -241,23 +242,24 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       setTimeout(() => sendAppEvent(APP_EVENT.hadSendTransaction, transaction), 300)
     }, 1100)
   }
-  /** Whoever takes that for a failure pays anew. */
-  private sayUnclear(transaction: BlockchainTransaction, text: string): void {
-    untold.add(transaction)
-    this._sendTxErrorAlert(text, _t('sendTxPage.unclear'))
-  }
   /** Under "Not sent" he would pay the bill in another way. */
   private sayListed({ ReceiptStatus }: BlockchainTransaction): void {
     const hasFailed = ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
     if (hasFailed) this._sendTxErrorAlert(_t('sendTxPage.hadFailed'), _t('coinPage.txFailed'))
-    else this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'), _t('sendTxPage.sendSuccess'))
+    else this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'), _t('sendTxPage.sendSuccess'), () => this.showCoin())
+  }
+  /** Its home lists the payment. */
+  private showCoin(): void {
+    const { transactionWallet: wallet } = this
+    const coin = this._txToken(this.state.WillSendTransaction!)
+    UIMgr.popTo(wallet && coin ? coinRoute(wallet, coin) : 'tabAssessmentHome')
   }
   private sayNoAnswer(...code: string[]): void {
     this._sendTxErrorAlert([`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')}`, ...code].join(' '))
   }
-  _sendTxErrorAlert(text: string, title = _t('sendTxPage.notSent')): void {
+  _sendTxErrorAlert(text: string, title = _t('sendTxPage.notSent'), onPress?: () => void): void {
     this.endSending()
-    this.showAlert(title, text)
+    this.showAlert(title, text, { text: _t('common.ok'), onPress })
   }
 
   // The receiver's address once more, from another source

@@ -112,7 +112,7 @@ test('each kind of payment has its questions, in this order', async () => {
     site: `alike again ${fee}`,
     exchange: fee,
     partner: `alike exchange again ${fee}`,
-    address: 'alike exchange',
+    address: 'alike',
     call: fee,
     external: `alike exchange ${fee}`,
   })

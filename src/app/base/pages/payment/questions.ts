@@ -90,6 +90,7 @@ function knownLike(address: string): string[] {
   return [...own, ...listed, ...stored.filter(fits)]
 }
 
+/** Nodes keep what waits with a low fee for as long. */
 const FORTNIGHT = 14 * 86_400_000
 /** Milliseconds. Without news the question says what the phone knows. */
 const NEWS_LIMIT = 15_000
@@ -156,7 +157,7 @@ const asked = {
   /** Somebody else asks for a signature of what his account pays. */
   partner: ['lookalike', 'exchangeAddress', 'samePayment', 'fee'],
   /** Nothing is paid there yet. */
-  address: ['lookalike', 'exchangeAddress'],
+  address: ['lookalike'],
   /** It carries no money. */
   call: ['fee'],
   /** Another wallet sends it. */
@@ -174,7 +175,8 @@ export async function confirmPayment(
   // Right after the start of the app they may still be on their way
   await page.waitFor(StoreMgr.readHistories(), { busy: _t('common.refreshing') }).catch(() => {})
   for (const name of asked[kind]) {
-    const question = await (questions[name] as Ask)(page, payment, findings)
+    const ask: Ask = questions[name]
+    const question = await ask(page, payment, findings)
     const yes = _t(name === 'lookalike' ? 'sendTxPage.addressIsRight' : 'common.nextButton')
     if (question && !(await agrees(_t('sendTxPage.warning'), question, yes, _t('common.cancel')))) return false
   }

@@ -2,7 +2,7 @@ import { agrees } from '@core/agrees'
 import { _t } from '@core/globals'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { type Nonces, standingOf } from '@nk/blockchain/payment/nonces'
-import { mayBeOut, untold } from '@nk/blockchain/payment/outgoing'
+import { mayBeOut } from '@nk/blockchain/payment/outgoing'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
 import type { Page } from '../../ui/BasePage'
 import { confirmSending } from '../payment/questions'
@@ -35,9 +35,8 @@ export async function sendForSite(page: Host, transaction: BlockchainTransaction
   for (;;) {
     const sending = sendPayment(transaction, { isWanted })
     const { error, message, data } = await page.waitFor(sending, { busy: _t('sendTxPage.sendingTx') })
-    if (!error) return void untold.delete(transaction)
+    if (!error) return
     if (!mayBeOut(transaction)) throw new Error(data ? `${message}(${data})` : message)
-    untold.add(transaction)
     const unclear = _t('sendTxPage.noAnswer')
     const again = await agrees(_t('sendTxPage.unclear'), unclear, _t('sendTxPage.sendRemain'), _t('common.close'))
     if (!again) throw new Error(unclear)
