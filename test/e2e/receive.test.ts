@@ -8,6 +8,7 @@ import { readCode } from '../peers/readCode'
 import { PASSWORD, recoverWallet } from '../wallet'
 import { openWorld } from '../world'
 import { topPage } from './locators'
+import { leaveApp } from './pullDown'
 
 test('another reader gets the address, and what is asked for, from the codes on the screen', async () => {
   const app = await openApp()
@@ -91,18 +92,10 @@ test('money that came while the phone was put away shows when it is taken out ag
   const address = label!.split(' ').at(-1)! as `0x${string}`
   await page.getByText('Sent over another network').waitFor()
   await (await evm.client()).setBalance({ address, value: 10n ** 18n }) // as a contract pays: no list has it
-  const show = (state: string) =>
-    page.evaluate((visibilityState) => {
-      const now = Date.now()
-      if (visibilityState === 'visible') Date.now = () => now + 3_600_000
-      Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true })
-      document.dispatchEvent(new Event('visibilitychange'))
-    }, state)
-  await page.waitForTimeout(13_000) // the page looks again for a while after it was opened
+  await leaveApp(page, 60_000)
   await page.getByText('Some deposits show only in the balance').waitFor()
-  await show('hidden')
   await evm.pay(address, { coin: '7' })
-  await show('visible')
+  await leaveApp(page, 3_600_000)
   await page.getByText('+7 ETH').waitFor()
   await page.locator('.hero', { hasText: '8.00' }).last().waitFor()
   await page.getByText('+7 ETH').click()
