@@ -23,8 +23,8 @@ const TRANSFER = /^a9059cbb[\da-f]{24}([\da-f]{40})([\da-f]{64})/
 
 const whole = (digits: string) => BigInt(`0x0${digits}`).toString()
 
-/** Throws on anything but a transaction of a known type. */
-function readTransaction(tx: Uint8Array, isTyped: boolean) {
+/** Reads its fields as hexadecimal digits. Throws on anything but a transaction of a known type. */
+function fieldsOf(tx: Uint8Array, isTyped: boolean) {
   const [Type, body] = isTyped ? [tx[0]!, tx.subarray(1)] : [0, tx]
   const layout: readonly (typeof layouts)[number][number][] = (isTyped === Type > 0 && layouts[Type]) || []
   const items = decodeRlp(body)
@@ -35,21 +35,30 @@ function readTransaction(tx: Uint8Array, isTyped: boolean) {
     if (!(item instanceof Uint8Array) || (name !== 'data' && item.length > 32)) throw new Error(`bad ${name}`)
     return bytesToHex(item)
   }
+  return { Type, field }
+}
+
+/** Throws unless the signature would hold on one chain alone. */
+function readTransaction(tx: Uint8Array, isTyped: boolean) {
+  const { Type, field } = fieldsOf(tx, isTyped)
   const chainId = Number(whole(field('chainId')))
   if (chainId === 0 || !Number.isSafeInteger(chainId) || (Type === 0 && (field('r') || field('s'))))
     throw new Error('bound to no chain')
+  const fees = { MaxFeePerGas: whole(field('gasPrice')), GasLimit: whole(field('gasLimit')) }
+  const to = field('to') && `0x${field('to')}`
+  return { tx, Type, chainId, ...fees, ...readCall(to, whole(field('value')), field('data')) }
+}
 
-  const [to, value, data] = [field('to') && `0x${field('to')}`, whole(field('value')), field('data')]
-  const common = { tx, Type, chainId, MaxFeePerGas: whole(field('gasPrice')), GasLimit: whole(field('gasLimit')) }
-  // Coins that go along with a token's transfer must not stay out of sight
+/** Coins that go along with a token's transfer must not stay out of sight: then it is no plain transfer. */
+function readCall(to: string, value: string, data: string) {
   const [, receiver, amount = ''] = (to && value === '0' && TRANSFER.exec(data)) || []
   const TxData = data && `0x${data}`
   if (receiver) {
     const transfer = { ContractAddress: to, ToAddress: `0x${receiver}`, Amount: whole(amount) }
-    return { ...common, ...transfer, TxData, TxContractType: CONTRACT_TYPE.TRANSFER }
+    return { ...transfer, TxData, TxContractType: CONTRACT_TYPE.TRANSFER }
   }
   const TxContractType = data ? CONTRACT_TYPE.UNDECODE : CONTRACT_TYPE.NONE
-  return { ...common, ToAddress: to, Amount: value, TxData, TxContractType }
+  return { ToAddress: to, Amount: value, TxData, TxContractType }
 }
 
 /** Its last number, as 3 in m/44'/60'/0'/0/3. Only the signature shows whether the address is there. */

@@ -105,30 +105,38 @@ const keyOf = (table: Readonly<Record<string, string>>, value: string) =>
 
 /** Tells each class that the record names what the record says of it, so that most classes are one line. */
 export function describeClasses(BelongToChain: ChainName, chain: Chain, CoinInfo: CoinInfo): void {
-  const describe = (Class: { readonly prototype: object } | null | undefined, facts: object) => {
-    if (!Class) return
-    const prototype = Class.prototype
-    const owner = Object.getOwnPropertyDescriptor(prototype, 'chain')?.get?.call(prototype) as Chain | undefined
-    if (owner && owner !== chain) throw new Error(`${BelongToChain} names a class of another chain`)
-    for (const [fact, value] of Object.entries({ ...facts, chain, BelongToChain }))
-      if (!Object.hasOwn(prototype, fact))
-        Object.defineProperty(prototype, fact, { get: () => value, configurable: true })
-  }
-
-  const transactions = Object.entries(chain.transactions ?? {})
-  describe(chain.Coin, { CoinInfo, TxType: first(chain.names.TX_TYPE), ...(chain.kind && { [chain.kind]: true }) })
-  // A stable token moves as the chain's plain tokens do, unless its kind names a class of transfers
-  const transferOf = (name?: string) => transactions.find(([, [moved]]) => moved === name)?.[1][1]
-  const plainName = chain.tokens?.[chain.plainTokens ?? '']?.name
-  for (const [Contract, { name, Token, Support, version2 }] of Object.entries(chain.tokens ?? {})) {
+  const describe = (Class: Described, facts: object) => describeClass(Class, { ...facts, chain, BelongToChain })
+  const { names, kind, tokens = {}, nfts = {}, transactions = {}, classes, networks } = chain
+  describe(chain.Coin, { CoinInfo, TxType: first(names.TX_TYPE), ...(kind && { [kind]: true }) })
+  for (const [Contract, { name, Token, Support, version2 }] of Object.entries(tokens)) {
     for (const Class of [Support, version2?.Support]) describe(Class, { Contract })
-    const Transfer = transferOf(name) ?? transferOf(plainName)
-    const TxType = Transfer && transactions.find(([, [, Class]]) => Class === Transfer)?.[0]
+    const TxType = transferOf(chain, name)
     for (const Class of typeof Token === 'function' ? [Token] : Object.values(Token ?? {}))
       describe(Class, { Contract, ...(TxType && { TxType }) })
   }
-  for (const [Contract, [, Class]] of Object.entries(chain.nfts ?? {})) describe(Class, { Contract })
-  for (const [TxType, [TokenName, Class, facts]] of transactions)
+  for (const [Contract, [, Class]] of Object.entries(nfts)) describe(Class, { Contract })
+  for (const [TxType, [TokenName, Class, facts]] of Object.entries(transactions))
     describe(Class, { TxType, TokenName, spendsOutputs: !!facts?.spendsOutputs })
-  for (const Class of Object.values({ ...chain.classes, ...chain.networks })) describe(Class, {})
+  for (const Class of Object.values({ ...classes, ...networks })) describe(Class, {})
+}
+
+type Described = { readonly prototype: object } | null | undefined
+
+/** What a class says of itself stays. */
+function describeClass(Class: Described, facts: { readonly chain: Chain; readonly BelongToChain: ChainName }): void {
+  if (!Class) return
+  const { prototype } = Class
+  const owner = Object.getOwnPropertyDescriptor(prototype, 'chain')?.get?.call(prototype) as Chain | undefined
+  if (owner && owner !== facts.chain) throw new Error(`${facts.BelongToChain} names a class of another chain`)
+  for (const [fact, value] of Object.entries(facts))
+    if (!Object.hasOwn(prototype, fact))
+      Object.defineProperty(prototype, fact, { get: () => value, configurable: true })
+}
+
+/** A stable token moves as the chain's plain tokens do, unless its kind names a class of transfers. */
+function transferOf({ tokens, plainTokens, transactions }: Chain, token?: string): string | undefined {
+  const kinds = Object.entries(transactions ?? {})
+  const classOf = (name?: string) => kinds.find(([, [moved]]) => moved === name)?.[1][1]
+  const Transfer = classOf(token) ?? classOf(tokens?.[plainTokens ?? '']?.name)
+  return kinds.find(([, [, Class]]) => Class && Class === Transfer)?.[0]
 }

@@ -1,5 +1,5 @@
 import { ReceiptText } from 'lucide-react'
-import { useEffect, useImperativeHandle, useRef, useState, type Ref } from 'react'
+import { useEffect, useImperativeHandle, useRef, useState, type Ref, type RefObject } from 'react'
 import { APP_EVENT, type AppEvent } from '@core/events'
 import { _t, AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
@@ -94,36 +94,11 @@ function HistoryList(props: ListProps) {
     requestRefreshTokenInfos?.()
     getTransactionList()
   }
-  const delay = useDelay()
   const askForBalance = () => {
     token.expectNewBalance()
     requestRefreshTokenInfos?.()
   }
-  const onSettled = () => {
-    askForBalance()
-    delay(askForBalance, SOON[0]!) // a server that answers sooner may be a block behind the one that has told of the payment
-  }
-  /** The balance may have been answered a moment before the money came. */
-  const onReceived = () => {
-    const heard = Date.now()
-    const isOlder = () => token.BalanceUpdateTime !== null && token.BalanceUpdateTime < heard
-    delay(() => void (isOlder() && askForBalance()), isRemembered.current ? 0 : SOON[0]!)
-  }
-  const waiting = rows.slice(0, RECENT_ROWS).filter((transaction) => stateOf(transaction) === 'pending')
-  const received = rows.find(({ isLocalSendTx }) => !isLocalSendTx)?.DBKey
-  const shown = useRef({ waiting, received, refresh })
-  useEffect(() => {
-    if (waiting.length < shown.current.waiting.length) onSettled()
-    else if (received !== shown.current.received) onReceived()
-    shown.current = { waiting, received, refresh }
-  })
-  useEffect(() => {
-    const askAgain = () => {
-      for (const transaction of shown.current.waiting) transaction.expectNewDetails()
-      if (shown.current.waiting.length > 0) void shown.current.refresh()
-    }
-    for (const ms of SOON) delay(askAgain, ms)
-  }, [delay])
+  const onSettled = useNews(token, rows, { refresh, askForBalance, isRemembered })
 
   const getMoreTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
@@ -161,6 +136,50 @@ function HistoryList(props: ListProps) {
       onNearEnd={readOlder}
     />
   )
+}
+
+interface Questions {
+  refresh(): Promise<void>
+  askForBalance(): void
+  readonly isRemembered: RefObject<boolean>
+}
+
+/**
+ * Asks again while payments wait for their block, and for the balance once the rows tell of something that may have changed
+ * it. Gives what is to be done when a payment has settled.
+ */
+function useNews(
+  token: BlockChainCoin,
+  rows: readonly BlockchainTransaction[],
+  { refresh, askForBalance, isRemembered }: Questions,
+): () => void {
+  const delay = useDelay()
+  const onSettled = () => {
+    askForBalance()
+    delay(askForBalance, SOON[0]!) // a server that answers sooner may be a block behind the one that has told of the payment
+  }
+  /** The balance may have been answered a moment before the money came. */
+  const onReceived = () => {
+    const heard = Date.now()
+    const isOlder = () => token.BalanceUpdateTime !== null && token.BalanceUpdateTime < heard
+    delay(() => void (isOlder() && askForBalance()), isRemembered.current ? 0 : SOON[0]!)
+  }
+  const waiting = rows.slice(0, RECENT_ROWS).filter((transaction) => stateOf(transaction) === 'pending')
+  const received = rows.find(({ isLocalSendTx }) => !isLocalSendTx)?.DBKey
+  const shown = useRef({ waiting, received, refresh })
+  useEffect(() => {
+    if (waiting.length < shown.current.waiting.length) onSettled()
+    else if (received !== shown.current.received) onReceived()
+    shown.current = { waiting, received, refresh }
+  })
+  useEffect(() => {
+    const askAgain = () => {
+      for (const transaction of shown.current.waiting) transaction.expectNewDetails()
+      if (shown.current.waiting.length > 0) void shown.current.refresh()
+    }
+    for (const ms of SOON) delay(askAgain, ms)
+  }, [delay])
+  return onSettled
 }
 
 /** Right after another request the coin answers from memory: then it is asked again as soon as it may be. */
