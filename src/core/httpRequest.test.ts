@@ -1,6 +1,6 @@
 import { listen, type Server } from '../../dev/servers'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
-import { type Fields, HttpRequestBase, type HttpReply, MultilineHttpRequest, type Worth, readJson } from './httpRequest'
+import { type Fields, HttpRequestBase, type HttpReply, MultilineHttpRequest, readJson, type Worth } from './httpRequest'
 
 const asked: string[] = []
 const later = (milliseconds: number, value: unknown) => new Promise((done) => setTimeout(done, milliseconds, value))
@@ -85,26 +85,6 @@ test.each<[Push, string[], object]>([
   expect(await ask(push, bases, {}, isGood)).toMatchObject({ error: false, ...reply })
 })
 
-test('what an address says that stood still counts for ten minutes only where no other answers', async () => {
-  const client = new Client()
-  client.ApiUrl = ['fast', 'slow'].map((base) => `${server.url}/${base}`)
-  const askFor = (worthOf?: (reply: { from: string }) => Worth) =>
-    new Promise((tell) => {
-      const callback = ({ data }: HttpReply<{ from: string }>) => tell(data?.from)
-      client.pushRequest({ model: 'POST', urls: client.requestUrl(), isGood: worthOf, callback })
-    })
-  expect(await askFor()).toBe('fast')
-  expect(await askFor(({ from }) => from === 'slow' || 'outdated')).toBe('slow')
-  expect(await askFor()).toBe('slow')
-  expect(await askFor(({ from }) => from === 'fast')).toBe('fast')
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 601_000 })
-  onTestFinished(() => void vi.useRealTimers())
-  expect(await askFor()).toBe('fast')
-  // Also where the news is that there is nothing
-  expect(await askFor(({ from }) => (from === 'slow' ? 'empty' : 'outdated'))).toBe('slow')
-  expect(await askFor()).toBe('slow')
-})
-
 test('who answers while the phone is busy for longer than a request may take is heard', async () => {
   const reply = ask('pushRequest', ['fast'], { timeout: 1000 })
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1100)
@@ -165,17 +145,6 @@ test('what changes something stops at the first answer', async () => {
   asked.length = 0
   await ask('pushRequestSerial', ['refusing', 'fast'])
   expect(asked).toEqual(['refusing'])
-})
-
-test('what one address has taken reaches the others in its order', async () => {
-  asked.length = 0
-  const client = new Client()
-  client.ApiUrl = ['fast', 'slow'].map((base) => `${server.url}/${base}`)
-  const request = { model: 'POST', urls: client.requestUrl('/x'), isForAll: true }
-  for (let n = 0; n < 2; n++) await new Promise((callback) => client.pushRequestSerial({ ...request, callback }))
-  await later(100, null)
-  expect(asked.filter((name) => name === 'slow')).toHaveLength(1)
-  await vi.waitFor(() => expect(asked.filter((name) => name === 'slow')).toHaveLength(2))
 })
 
 const nested = (levels: number) => readJson(new Response('['.repeat(levels) + ']'.repeat(levels)))

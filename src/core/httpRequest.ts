@@ -14,9 +14,9 @@ export type HttpReply<T = unknown> = (
   readonly status?: number
 }
 
-/** Outdated is what an address says that stands still. An empty answer may be true, and so is better than a failure. */
-export type Worth = boolean | 'empty' | 'outdated'
-const rankOf = (worth: Worth) => [false, 'outdated', 'empty', true].indexOf(worth)
+/** An answer of nothing may be true, and so is better than a failure. */
+export type Worth = boolean | 'nothing'
+const rankOf = (worth: Worth) => [false, 'nothing', true].indexOf(worth)
 
 interface RequestBase<T> {
   /** "POST" posts, anything else gets. */
@@ -35,12 +35,10 @@ export interface MultilineRequest<T = unknown> extends RequestBase<T> {
   readonly urls: readonly string[]
   /** The field `timeout` (ms) is the request's own and isn't sent. */
   readonly data?: Fields
-  /** What isn't good counts only where no other address has better. */
+  /** What isn't good counts once all addresses have answered, or after a while. */
   readonly isGood?: (reply: T) => Worth
   /** Whoever asks the same while it waits gets its answer, too: on a slow line such questions would pile up. */
   readonly isShared?: boolean
-  /** Of those tried in turn: once one has taken it, the others get it too. It may be done twice. */
-  readonly isForAll?: boolean
 }
 
 /**
@@ -119,9 +117,7 @@ export async function readJson<T = unknown>(response: Response): Promise<T> {
   return JSON.parse(text) as T
 }
 /** Milliseconds in which another address may better a reply that is no good. */
-const PATIENCE = 5000
-/** Milliseconds for which an address that stood still counts only where no other one answers. */
-const DISTRUST = 600_000
+const PATIENCE = 4000
 /** Milliseconds that all addresses share which are tried in turn. The user's own step ends a little later. */
 const TURNS = 25_000
 
@@ -270,10 +266,6 @@ interface Shared {
 export class MultilineHttpRequest extends HttpClient {
   protected readonly longestInTurn: number = 50_000
   protected _ApiUrlArray: readonly string[] = []
-  /** When each address was last found to stand still, by its place. */
-  private readonly stoodStill: number[] = []
-  /** What each address gets beside the one that has taken it, by its place. */
-  private readonly handedOn: Promise<unknown>[] = []
 
   private readonly racing = new Queue<Shared>(this, ({ askers }) => {
     const { model, urls, headers, data } = askers[0]!
@@ -335,22 +327,17 @@ export class MultilineHttpRequest extends HttpClient {
     const reply = await new Promise<HttpReply>((resolve) => {
       let open = urls.length
       let poor: { readonly reply: HttpReply; readonly worth: Worth } | undefined
-      const outdated: number[] = []
       if (open === 0) resolve(failure('invalid url'))
       const giveUp = () => resolve(poor?.reply ?? { ...failure(reasonOf(abort.signal.reason)), isUncertain: true })
       abort.signal.addEventListener('abort', giveUp)
-      for (const [index, url] of urls.entries())
+      for (const url of urls)
         this.raceLine({ model, headers, data: fields }, url, abort).then(
           (value) => {
             open -= 1
             const answered = success('success', value)
             const worth = urls.length === 1 || isGood(value as T)
-            const isBest = worth === true && !(Date.now() - this.stoodStill[index]! < DISTRUST)
-            if (worth === 'outdated') outdated.push(index)
-            if (isBest || !poor || rankOf(worth) > rankOf(poor.worth)) poor = { reply: answered, worth }
-            if (!isBest && open > 0) return void (endPatience ??= whenAwake(giveUp, PATIENCE))
-            // Where all has been paid, the address that knows it has nothing to list
-            if (isBest || poor.worth === 'empty') for (const other of outdated) this.stoodStill[other] = Date.now()
+            if (!poor || rankOf(worth) > rankOf(poor.worth)) poor = { reply: answered, worth }
+            if (worth !== true && open > 0) return void (endPatience ??= whenAwake(giveUp, PATIENCE))
             resolve(poor.reply)
           },
           (error: unknown) => {
@@ -390,7 +377,7 @@ export class MultilineHttpRequest extends HttpClient {
     return reply
   }
 
-  private async tryInTurn({ model, urls, headers, data = {}, isGood, isForAll }: MultilineRequest): Promise<HttpReply> {
+  private async tryInTurn({ model, urls, headers, data = {}, isGood }: MultilineRequest): Promise<HttpReply> {
     const limit = Number(data.timeout) || this.longestInTurn
     let last: HttpReply = failure('invalid url')
     let poor: HttpReply | undefined
@@ -408,15 +395,7 @@ export class MultilineHttpRequest extends HttpClient {
         continue
       }
       const answered = success('success', last.data)
-      if (urls.length === 1 || !isGood || isGood(last.data) === true) {
-        if (isForAll)
-          for (let other = index + 1; other < urls.length; other++) {
-            const handOn = () => this.fetchUrl(model, urls[other]!, headers, data)
-            // One transaction may spend another, and is refused before that
-            this.handedOn[other] = this.handedOn[other]?.then(handOn) ?? handOn()
-          }
-        return { ...answered, isUncertain }
-      }
+      if (urls.length === 1 || !isGood || isGood(last.data) === true) return { ...answered, isUncertain }
       // One may only say that it has it from another one
       if (poor && JSON.stringify(poor.data) !== JSON.stringify(last.data)) isUncertain = true
       poor ??= answered

@@ -290,24 +290,6 @@ it('of equal outputs partners choose the same ones, however a server lists them'
   const { request } = await ask(35_000)
   expect([request.hashSignPairs.length, await checkRequest(bobs, request)]).toEqual([2, true])
 })
-
-it('a payment can be checked and is kept though the server that answers first stands still', async () => {
-  const { anns, bobs, receive, ask } = await openShared()
-  await receive(30_000n)
-  await bobs.getBalance()
-  vi.spyOn(bobs, 'getBalance').mockResolvedValue(bobs)
-  await receive(50_000n)
-  const { payment, request } = await ask(40_000)
-  expect(await checkRequest(bobs, request)).toBe(false)
-  const line = anns.RunInNetwork!
-  const each = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([line, line])
-  onTestFinished(() => each.mockRestore())
-  expect(await checkRequest(bobs, request)).toBe(true)
-
-  anns.UnspentCrystal = []
-  expect(await payment.hasLostInput()).toBe(false)
-})
-
 it('what a server once made up holds a shared address for a day, and not for ever', async () => {
   const { anns, receive, ask } = await openShared()
   await receive(30_000n)

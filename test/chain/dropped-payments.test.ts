@@ -19,7 +19,6 @@ import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
-import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { DataServerClient } from '@nk/blockchain/network/DataServerClient'
 import { samePayment } from '@nk/blockchain/payment/similar'
 import { listen, type Server } from '../../dev/servers'
@@ -487,32 +486,18 @@ test('OKU: so is what was paid from the change of another phone with the same wo
   expect(await payment.standing()).toBe('lost')
 })
 
-test('BTC: so is what was paid with a coin that only a lying server had listed', async () => {
-  const { payer, receiver, spendable } = await openBitcoin()
-  await spendable()
-  await payer().getTransactionList()
-  const payment = await send(await paying(payer(), receiver, '2000'))
-  expect(payer().Transactions.some(({ Hash }) => payment.claims[0]!.includes(Hash))).toBe(true)
-  faults.set(DETAILS, unlisted) // now that it is gone, nobody knows of either payment
-  expect(await payment.standing(), 'by a single server, which may be building its index anew').toBe('unclear')
-  const line = payer().RunInNetwork!
-  const each = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([line, line])
-  onTestFinished(() => each.mockRestore())
-  expect(await payment.standing()).toBe('lost')
-})
-
 test('OKU: an update of the app doesn’t forget what another phone has paid, behind a page of what came since', async () => {
   const { server, address, payer, receiver, restart, spendable } = await openOku()
   await spendable()
   const elsewhere = await paying(payer(), receiver, '9000')
   await new Promise((done) => elsewhere.sendTransaction({}, done))
   server.mine()
-  await payer().hearHistory()
+  await payer().getTransactionList(true)
   for (let n = 0; n < 11; n++) server.pay(address, 600n)
   server.mine()
   AppSetting.setting.LastRunAppVersion = 'the one before'
   restart()
-  await Promise.all([spendable(), payer().hearHistory()])
+  await Promise.all([spendable(), payer().getTransactionList(true)])
   expect(samePayment(await paying(payer(), receiver, '9000'), payer().Transactions)?.Hash).toBe(elsewhere.Hash)
 })
 

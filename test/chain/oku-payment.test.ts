@@ -255,7 +255,6 @@ const native: OKUSignature = {
 }
 
 test.each([
-  ['its id in capitals', (told: string) => told.replaceAll(/(?<="txHash":")\w+/g, (hash) => hash.toUpperCase())],
   ['more behind its id', (told: string) => told.replaceAll(/(?<="txHash":"\w+)"/g, '="')],
   ['too large an index', (told: string) => told.replaceAll('"index":0', `"index":${2 ** 32}`)],
   ['too large a value', (told: string) => told.replaceAll(/"?9000"?/g, `"${2n ** 64n + 9000n}"`)],

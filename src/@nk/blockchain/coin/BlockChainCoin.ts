@@ -8,10 +8,11 @@ import { isWhatItSays } from '../chain/supportedCoins'
 import { formatTokenValue, tokenUnits, type ValueRecord } from '../chain/units'
 import { ask, type Callback, fresh, LateAnswer, type Source, StoredModel, take, UncertainError } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
+import { type Doubts, isZero } from '../network/DataServerClient'
 import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
-import { BlockchainTransaction, severalServers } from './BlockchainTransaction'
+import { BlockchainTransaction } from './BlockchainTransaction'
 import { arrived, isCall } from '../payment/refused'
 import { datedRow, soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
@@ -62,8 +63,6 @@ export interface BlockChainCoin extends Kinds {
   readonly TxType: string | null
   /** Only on tokens of the Bitcoin chain: the coin that carries them. */
   readonly BelongBTC?: BlockChainCoin | null
-  /** Only there, too: hashes of others' waiting transfers for which the history has no room. They may pay the same bill. */
-  readonly leftOut?: ReadonlySet<string>
   /** Only on M-of-N addresses: whether the address is that of the redeem script, and the script has these partners. */
   readonly isOfItsScript?: boolean
   /** Only there, too: whether the owner of the key is one of the partners. */
@@ -109,8 +108,6 @@ const NEWEST = 30
 export const LONGEST_FOR_OTHERS = 5000
 const POOL_TIME = 86_400_000
 const READ_AT_ONCE = 200
-/** A zero that the next start has to look into, as records have it. The empty text is a balance that was never told. */
-const DOUBTED = '00'
 /** Of one refresh. */
 const MOST_PAGES = 20
 /** Rows that wait for their block can fill it. */
@@ -170,10 +167,6 @@ export class BlockChainCoin<
   /** The keys are those of an earlier version of the app. */
   declare private isHistoryOutdated: boolean
   declare private isBalanceTold: boolean
-  /** A balance or a transaction has told of some, and not every server has said since that there is none. */
-  declare private mayHaveMoney: boolean
-  /** So the next start has to look again. */
-  declare private isZeroDoubted: boolean
   /** How often the history was deleted, as when the coin left the network or the wallet. */
   declare private deletions: number
   /** When the network was last asked successfully. */
@@ -203,8 +196,6 @@ export class BlockChainCoin<
       _TransactionKeys: '[]',
       isHistoryOutdated: false,
       isBalanceTold: false,
-      mayHaveMoney: false,
-      isZeroDoubted: false,
       deletions: 0,
       olderKeys: '',
       olderParts: 0,
@@ -225,9 +216,8 @@ export class BlockChainCoin<
     take(this as BlockChainCoin, source, 'WalletID', 'Remark')
     if (typeof Address === 'string' && Address) this.Address = this.toMachineAddress(Address)
     if (typeof Balance === 'string' && Balance) {
-      this.mayHaveMoney = Balance !== '0'
-      this.isBalanceTold = Balance !== DOUBTED
-      if (this.isBalanceTold) this._BalanceCache = Balance
+      this.isBalanceTold = true
+      this._BalanceCache = Balance === '00' ? '0' : Balance // as earlier versions have noted a zero that they doubted
     }
     if (typeof AddressIndex === 'number' && AddressIndex >= 0) this.AddressIndex = AddressIndex
   }
@@ -331,9 +321,8 @@ export class BlockChainCoin<
     return this.isBalanceTold || this._BalanceCache !== '0'
   }
   override updatePureProperty(part: Partial<R>): boolean {
-    if (!('Balance' in part)) return super.updatePureProperty(part)
-    this.isBalanceTold = true
-    return super.updatePureProperty(this.isZeroDoubted ? { ...part, Balance: DOUBTED } : part)
+    if ('Balance' in part) this.isBalanceTold = true
+    return super.updatePureProperty(part)
   }
   /** The part that can be spent. */
   get ValidBalance(): ReturnType<this['formatValue']> {
@@ -383,30 +372,18 @@ export class BlockChainCoin<
     return answer
   }
   /**
-   * A server whose index is being built anew says at once that there is nothing. Where the phone knows of money, the others of
-   * the line are asked, too, and the first that knows of some is believed.
+   * A server whose index is being built anew says at once that there is nothing. Where the phone knows of money, that counts only
+   * once all have said so, and not where they list nothing at all of the address.
    */
-  protected async askForMoney<
-    Line extends Pick<ChainNetworkDescriptor, 'Network'> & { readonly eachServer: readonly Line[] },
-    Answer extends { readonly balance: string | number },
-  >(line: Line | null, question: (line: Line | null) => Promise<Answer>): Promise<Answer> {
-    const isHere = this.notePlace()
-    const first = await question(line)
-    const servers = line?.eachServer ?? []
-    let sure: Answer | undefined = first
-    const isDoubtful = String(first.balance) === '0' && this.mayHaveMoney
-    if (isDoubtful && servers.length === 1 && (await this.isForgotten()))
-      throw new UncertainError(_t('common.noAnswer'))
-    if (isDoubtful && servers.length > 1) {
-      const { findMoney } = await severalServers()
-      sure = await findMoney(this, servers, question)
-      if (!isHere()) throw new LateAnswer(_t('common.noAnswer'))
-    }
-    if (sure) this.mayHaveMoney = String(sure.balance) !== '0'
-    this.isZeroDoubted = !sure
-    return sure ?? first
+  protected async askForMoney<Answer extends { readonly balance: string | number }>(
+    question: (doubts?: Doubts<Answer>) => Promise<Answer>,
+  ): Promise<Answer> {
+    const hasHadMoney = this._BalanceCache !== '0' || this.recentTransactions.length > 0
+    const told = await question(hasHadMoney ? { isNothing: isZero } : undefined)
+    if (hasHadMoney && isZero(told) && (await this.isForgotten())) throw new UncertainError(_t('common.noAnswer'))
+    return told
   }
-  /** The one server of the line lists nothing of an address that has had money: its index is being built anew. */
+  /** The line lists nothing of an address that has had money: its index is being built anew. */
   protected async isForgotten(): Promise<boolean> {
     return false // balances come from the node
   }
@@ -443,12 +420,6 @@ export class BlockChainCoin<
   getMoreTransactionList(): Promise<T[]> {
     return this.refreshHistory('older')
   }
-  /** What others have paid with it, as each server of the line lists it: one may stand still, or hide a payment. */
-  async hearHistory(): Promise<T[]> {
-    await this.readStoredHistory() // right after the start it may still be on its way
-    this.TransListUpdateTime = null
-    return this.refreshHistory('heard')
-  }
   private refreshHistory(way: Way): Promise<T[]> {
     const [stamp, interval] =
       way === 'older'
@@ -483,7 +454,7 @@ export class BlockChainCoin<
     return this
   }
 
-  /** Others pay with it, too, and only its history tells what: then a server that stands still may not speak for all. */
+  /** Others pay with it, too, and only its history tells what. */
   get hasPartners(): boolean {
     return this.isMultiKeyGasToken || this.isMultiKeyTRC20 || !!this.BelongToWallet?.isMultisigAccount
   }
@@ -493,16 +464,12 @@ export class BlockChainCoin<
    */
   protected async readPages(
     way: Way,
-    readPage: (from?: {
-      readonly currentTxList?: readonly BlockchainTransaction[]
-      readonly hearsAll: boolean
-    }) => Promise<unknown>,
+    readPage: (from?: { readonly currentTxList?: readonly BlockchainTransaction[] }) => Promise<unknown>,
     history: () => readonly BlockchainTransaction[] = () => this.Transactions,
   ): Promise<void> {
     const told = () => history().filter((one) => one.isUpdateFromListApi)
     const listed = () => told().filter((one) => !one.isPoolTx)
-    const hearsAll = way === 'heard' || (way !== 'older' && this.hasPartners)
-    if (way === 'older' || listed().length === 0) return void (await readPage({ hearsAll }))
+    if (way === 'older' || listed().length === 0) return void (await readPage())
     let newest: readonly BlockchainTransaction[] = []
     // What is missing stands before them. Nothing comes behind a row that a server has made up above all blocks, and all behind
     // one far below is known: the middle one is sound
@@ -517,7 +484,7 @@ export class BlockChainCoin<
     for (let page = 0; page < MOST_PAGES; page++) {
       const known = new Set(listed())
       const isAnew = way !== 'newer' && page === 0
-      await readPage({ currentTxList: isAnew ? [] : anchors(Array.from(known)), hearsAll })
+      await readPage({ currentTxList: isAnew ? [] : anchors(Array.from(known)) })
       const news = listed().filter((row) => !known.has(row))
       const mayHideNews = isAnew && told().filter((one) => one.isPoolTx).length >= SMALLEST_PAGE
       if ((news.length === 0 && !mayHideNews) || (newest.length > 0 && newest.every((row) => row.isUpdateFromListApi)))
@@ -743,7 +710,6 @@ export class BlockChainCoin<
       this.Transactions.push(sent ?? transaction)
       // Of a wallet that has just been deleted: its records are on their way out
       if (sent?.DBKey && !sent.BelongToWallet) this.takeOver(sent.DBKey)
-      this.mayHaveMoney = true
     }
     this.Transactions.sort(BlockchainTransaction.sortCompare)
     this.storeTransactionKeys()
@@ -814,8 +780,6 @@ export class BlockChainCoin<
     this.removeTransactions()
     this._BalanceCache = '0'
     this.isBalanceTold = false
-    this.mayHaveMoney = false
-    this.isZeroDoubted = false
     this.BalanceUpdateTime = null
     this.TransListUpdateTime = null
     this.saveToDataBase()
@@ -911,8 +875,7 @@ export class BlockChainCoin<
   protected commonRecord() {
     const { Address, WalletID, AddressIndex, Remark } = this
     if (!Address || !WalletID) return null
-    const told = this.isBalanceKnown ? this._BalanceCache : ''
-    const Balance = this.isZeroDoubted ? DOUBTED : told
+    const Balance = this.isBalanceKnown ? this._BalanceCache : '' // the empty text: it was never told
     const Transaction = this._Transactions ? this.transactionKeyListString() : this._TransactionKeys
     return { Address, WalletID, AddressIndex, Balance, Remark, Transaction }
   }

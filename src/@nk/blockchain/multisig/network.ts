@@ -117,12 +117,11 @@ export class NorvikDAduriMultisigNetwork {
   /** What a call that carried an order out has paid in the chain's coin: nothing, for any other call. Null where nobody can say. */
   async paidBy(
     hash: string,
-    line = this.line(),
   ): Promise<{ readonly FromAddress: string; readonly ToAddress: string; readonly Amount: string } | null> {
     const asked = [Tools.addHexHeader(hash)]
     type Call = { readonly to?: unknown; readonly input?: unknown } | null
     const found = await unlessRefused(
-      NorvikDAduriUtil.callRpcMethod<Call>(line?.Network, 'eth_getTransactionByHash', asked),
+      NorvikDAduriUtil.callRpcMethod<Call>(this.line()?.Network, 'eth_getTransactionByHash', asked),
     )
     if (!found) return null
     try {

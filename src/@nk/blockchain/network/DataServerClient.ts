@@ -11,12 +11,9 @@ interface Envelope<D> {
   readonly msg?: string
   readonly data: D
 }
-/** When another server may know more. */
 export interface Doubts<T> {
-  /** An empty list counts only where no other server tells of more. */
-  readonly needsSome?: boolean
-  /** So does what a server tells that has stood still. */
-  readonly isOutdated?: (result: T) => boolean
+  /** Whether another server may know more. Then the answer counts once all have given theirs, or after a while. */
+  readonly isNothing?: (result: T) => boolean
 }
 interface Options<T> extends Doubts<T> {
   /** The answer for code 1000, by which some servers say that there is nothing. Without it the code is a failure. */
@@ -55,14 +52,12 @@ export function readAnswer<T>(read: () => T): Reply<T> {
 }
 
 /** What a server's answer is worth beside those of others. One that is ill says so in a reply like any other. */
-export function worthOf<T>({ error, data }: Reply<T>, { needsSome, isOutdated }: Doubts<T> = {}): Worth {
+export function worthOf<T>({ error, data }: Reply<T>, { isNothing }: Doubts<T> = {}): Worth {
   if (error) return false
-  if (isOutdated?.(data as T)) return 'outdated'
-  type Counted = { readonly transactionList?: object; readonly nftInfoList?: object; readonly listed?: number }
-  const { transactionList, nftInfoList, listed } = Object(data) as Counted
-  const rows = (transactionList ?? nftInfoList ?? data) as { readonly length?: number } | null | undefined
-  return needsSome && [rows?.length, listed].includes(0) ? 'empty' : true
+  return isNothing?.(data as T) ? 'nothing' : true
 }
+export const isEmpty = ({ length }: readonly unknown[]): boolean => length === 0
+export const isZero = ({ balance }: { readonly balance: string | number }): boolean => String(balance) === '0'
 
 /** A count, a height or an amount of smallest units, also in hexadecimal. Anything else would end up in balances and payments. */
 export function wholeNumber(value: unknown): string {
@@ -103,6 +98,10 @@ export const resultOf =
     if ((result ?? '') !== '' || method?.includes('_get')) return result
     throw new TypeError('no result')
   }
+
+/** A transaction that it doesn't know, or a contract that isn't there. */
+export const isNoResult = (result: unknown): boolean =>
+  [null, undefined, '', '0x'].some((nothing) => nothing === result)
 
 /** The rows of an address's history. Where none names it, a cache or a proxy has answered for somebody else. */
 export function historyOf<R extends object>(address: string, rows: readonly R[]): R[] {
@@ -166,22 +165,12 @@ export class DataServerClient extends MultilineHttpRequest {
       readonly leavesOut?: (row: Source) => boolean
       /** The rows at hand. */
       readonly held?: readonly { readonly Hash: string }[]
-      /** What each server lists: one may stand still, or hide what others have paid. */
-      readonly hearsAll?: boolean
-      /** The one server to ask. */
-      readonly base?: string
       /** Rows that `read` leaves out may be sound ones of other tokens. */
       readonly isMixed?: true
     } = {},
     earlier: readonly Source[] = [],
     pagesLeft = MOST_PAGES,
   ): void {
-    const { hearsAll, base, ...asked } = options
-    if (hearsAll && this._ApiUrlArray.length > 1) {
-      const pageAt = (server: string) => (answer: Callback<T>) =>
-        this.page(path, data, cursor, answer, read, { ...asked, base: server })
-      return void import('./joinPages').then(({ joinPages }) => joinPages(this._ApiUrlArray.map(pageAt), callback))
-    }
     const [direction, height, hash] = cursor
     const known = new Set<unknown>(options.held?.map(({ Hash }) => Hash))
     const isNews = (row: Source) => !known.has(row.Hash) && !options.leavesOut?.(row)
@@ -205,17 +194,13 @@ export class DataServerClient extends MultilineHttpRequest {
       end = endOf(rows, data[direction] === 'asc')
       return read(rows)
     }
-    const request = this.request('POST', path, data, goOn, readPage, { ...asked, needsSome: known.size === 0 })
-    if (base === undefined) return this.pushRequest({ ...request, canWaitUntil: Date.now() + PATIENCE })
-    // Not in the queue, where one that is silent would hold up the others
-    this.fetchRequest('POST', [base + path], request.headers, request.callback, request.data).catch(() => {})
+    const isNothing = ({ transactionList }: T) => known.size === 0 && isEmpty(transactionList)
+    const request = this.request('POST', path, data, goOn, readPage, { ...options, isNothing })
+    this.pushRequest({ ...request, canWaitUntil: Date.now() + PATIENCE })
   }
-  /**
-   * Tries one base after the other until one takes it. That one may keep a payment to itself, so the others get it too: no
-   * chain carries it out twice.
-   */
+  /** Tries one base after the other until one takes it. */
   protected send<D, T>(path: string, data: Fields, callback: Callback<T>, read: (data: D) => T, options?: Options<T>) {
-    this.pushRequestSerial({ ...this.request('POST', path, data, callback, read, options), isForAll: true })
+    this.pushRequestSerial(this.request('POST', path, data, callback, read, options))
   }
 
   private request<D, T>(
@@ -231,8 +216,7 @@ export class DataServerClient extends MultilineHttpRequest {
       urls: this.requestUrl(path),
       headers: { ...this.identity, ...(options.json && JSON_BODY) },
       data: { timeout: LIMIT, ...data },
-      // Which of several stands still shows by what was asked just before: such a question keeps its place
-      isShared: !options.isOutdated || this._ApiUrlArray.length === 1,
+      isShared: true,
       isGood: (reply: Envelope<D>) =>
         worthOf(this.open({ error: false, msg: '', data: reply }, read, options), options),
       callback: (reply: HttpReply<Envelope<D>>) => {

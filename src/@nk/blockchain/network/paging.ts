@@ -22,8 +22,8 @@ export function anchorOf<Row extends ListedTransaction>(
     .reduce<Row | undefined>((last, row) => (last && !isFurther(row, last) ? last : row), undefined)
 }
 
-/** For "newest" the newest rows come anew, for "heard" from each server. */
-export type Way = 'newer' | 'older' | 'newest' | 'heard'
+/** For "newest" the newest rows come anew. */
+export type Way = 'newer' | 'older' | 'newest'
 /** The operation of a client. */
 export const listFor = (way: Way) => (way === 'older' ? 'getMoreTransactionList' : 'getTransactionList')
 

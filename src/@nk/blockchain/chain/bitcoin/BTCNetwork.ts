@@ -4,7 +4,7 @@ import { Tools } from '@core/tools'
 import { isSoundRow } from '../../coin/soundRows'
 import type { Callback, Source } from '../../model'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
-import { pageOf } from '../../network/DataServerClient'
+import { isEmpty, pageOf } from '../../network/DataServerClient'
 import { SupportBTC20Token } from './SupportBTC20Token'
 import { commonOf, NorvikUtxoClient, type TransactionRow, UtxoNetwork } from '../utxo/NorvikUtxoClient'
 
@@ -38,7 +38,7 @@ export class NorvikBTCNetwork extends NorvikUtxoClient {
     if (!symbol) return callback({ error: true, msg: 'search brc20 token with empty name.', data: [] })
     const read = (rows: readonly CatalogueRow[] | null) =>
       (pageOf(rows) ?? []).flatMap((row) => this.catalogued(row) ?? [])
-    this.get('/brc20/search', { symbol }, callback, read, { needsSome: true })
+    this.get('/brc20/search', { symbol }, callback, read, { isNothing: isEmpty })
   }
   searchTokenWithContractAddress(text: string, callback: Callback<SupportBTC20Token[]>): void {
     this.searchTokenWithName(text, callback)

@@ -28,7 +28,6 @@ export interface ListQuestion {
   /** What the maker's server pages by; a node takes the number of the page. */
   readonly currentTxList?: readonly Listed[]
   readonly page?: number
-  readonly hearsAll?: boolean
 }
 export interface TokenHistory {
   readonly address: string
@@ -104,7 +103,7 @@ export class NorvikOmniNetwork extends DataServerClient implements OmniSource {
     this.list(question, 'older', callback)
   }
   private list(
-    { address, propertyID, currentTxList: held, hearsAll }: ListQuestion,
+    { address, propertyID, currentTxList: held }: ListQuestion,
     way: 'newer' | 'older',
     callback: Callback<TokenHistory>,
   ) {
@@ -113,7 +112,7 @@ export class NorvikOmniNetwork extends DataServerClient implements OmniSource {
       const transactionList = historyOf(address, decodeOmniTxListData(rows, propertyID))
       return { address, propertyID, transactionList }
     }
-    this.page('/transactionlist', fields, CURSOR, callback, read, { held, hearsAll, isMixed: true })
+    this.page('/transactionlist', fields, CURSOR, callback, read, { held, isMixed: true })
   }
   getTransaction(hash: string, callback: Callback<Source>): void {
     if (!hash) return callback({ error: true, msg: 'invalid input parameters', data: null })

@@ -79,18 +79,10 @@ export async function checkRequest(coin: MultiSigBTC, request: HashRequest): Pro
   if (request.hashSignPairs.length === 0 || !coin.isValidatdAduriAddress(request.to)) return false
   coin.expectNewBalance()
   await coin.getBalance()
-  let inputs = inputsOf(coin, request, coin.UnspentCrystal)
-  if (!inputs) for (const outputs of await newsOfOthers(coin)) inputs ??= inputsOf(coin, request, outputs)
+  const inputs = inputsOf(coin, request, coin.UnspentCrystal)
   // All partners may have heard the same wrong values: the rest would go as a fee
   if (inputs) await coin.checkValues(inputs)
   return !!inputs
-}
-
-/** The lists of those servers that name further outputs: the first to answer may stand still. */
-async function newsOfOthers(coin: MultiSigBTC): Promise<CrystalUTXO[][]> {
-  const lists = await coin.unspentOfEachServer()
-  const known = new Set(coin.UnspentCrystal.map(({ claim }) => claim))
-  return lists.filter((outputs) => outputs.some(({ claim }) => !known.has(claim)))
 }
 
 /** Those of the address's outputs that the payment spends. */

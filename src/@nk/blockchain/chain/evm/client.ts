@@ -8,6 +8,8 @@ import {
   existing,
   figureOf,
   historyOf,
+  isEmpty,
+  isNoResult,
   pageOf,
   resultOf,
   transactionId,
@@ -77,9 +79,10 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     this.get('/latestblocknum', {}, callback, (height) => Number(wholeNumber(height)))
   }
 
-  getBalance(address: string, callback: Parameters<EvmDataSource['getBalance']>[1]): void {
+  getBalance(...[address, callback, doubts]: Parameters<EvmDataSource['getBalance']>): void {
     const reply = (balance: unknown) => ({ address, balance: wholeNumber(balance) })
-    this.post('/balance', { [this.wire.address]: address }, callback, reply, { nothing: this.orNothing(reply(0)) })
+    const nothing = this.orNothing(reply(0))
+    this.post('/balance', { [this.wire.address]: address }, callback, reply, { nothing, ...doubts })
   }
 
   getTransactionCount(...question: Parameters<EvmDataSource['getTransactionCount']>): void {
@@ -95,18 +98,16 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     const reply = (nonce: unknown) => ({ address, nonce: Number(wholeNumber(nonce)) })
     this.post('/nonce', { [this.wire.address]: address, ispending }, callback, reply, {
       nothing: this.orNothing(reply(0)),
-      isOutdated: (told) => told.nonce < least,
+      isNothing: (told) => told.nonce < least,
     })
   }
 
   getContractTokenBalance(
-    address: string,
-    contractAddress: string,
-    callback: Parameters<EvmDataSource['getContractTokenBalance']>[2],
+    ...[address, contractAddress, callback, doubts]: Parameters<EvmDataSource['getContractTokenBalance']>
   ): void {
     const reply = (balance: unknown) => ({ address, contractAddress, balance: wholeNumber(balance) })
     const fields = { [this.wire.address]: address, [this.wire.token]: contractAddress }
-    this.post(this.wire.tokenBalance, fields, callback, reply, { nothing: reply(0) })
+    this.post(this.wire.tokenBalance, fields, callback, reply, { nothing: reply(0), ...doubts })
   }
 
   // Histories
@@ -125,7 +126,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   }
 
   protected list(
-    { address, contractAddress, currentTxList: held, leavesOut, hearsAll }: ListQuery,
+    { address, contractAddress, currentTxList: held, leavesOut }: ListQuery,
     place: Fields,
     callback: Callback<ListReply>,
   ): void {
@@ -141,7 +142,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     })
     const fields = { [this.wire.owner]: address, size: 30, ...kind, ...place }
     const nothing = contractAddress ? reply([]) : this.orNothing(reply([]))
-    this.page(path, fields, this.wire.cursor, callback, reply, { nothing, held, leavesOut, hearsAll })
+    this.page(path, fields, this.wire.cursor, callback, reply, { nothing, held, leavesOut })
   }
 
   protected transactionOf(row: Row): TransactionInfo {
@@ -172,7 +173,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   }
 
   callRpc(request: RpcRequest, callback: Callback<unknown>): void {
-    if (request) this.post('/rpc', { ...request }, callback, resultOf(request), { json: true })
+    if (request) this.post('/rpc', { ...request }, callback, resultOf(request), { json: true, isNothing: isNoResult })
     else callback({ error: true, msg: 'callRpc with empty name.', data: null })
   }
 
@@ -219,7 +220,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
 
   getAllAttentionTokenList(address: string, callback: Callback<object[]>): void {
     const read = (rows: unknown) => this.tokensOf(rows, true)
-    this.post('/alltokeninfo', { [this.wire.address]: address }, callback, read, { needsSome: true })
+    this.post('/alltokeninfo', { [this.wire.address]: address }, callback, read, { isNothing: isEmpty })
   }
 
   searchTokenWithName(name: string, callback: Callback<object[]>): void {
@@ -234,7 +235,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   }
   private searchToken(fields: Fields, callback: Callback<object[]>): void {
     const read = (rows: unknown) => this.decodeTokenSearchResult(rows)
-    this.post(this.wire.tokenSearch, fields, callback, read, { needsSome: true })
+    this.post(this.wire.tokenSearch, fields, callback, read, { isNothing: isEmpty })
   }
 
   /** As entries of the catalogue, ready to be stored. Contracts of later versions are left out. */
@@ -261,7 +262,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
       nftInfoList: readRows(pageOf(rows), (row) => nftInfo(row, this.wire)),
     })
     const { getsNfts } = this.wire
-    const options = { nothing: reply([]), json: getsNfts, needsSome: true }
+    const options = { nothing: reply([]), json: getsNfts, isNothing: (told: NftReply) => isEmpty(told.nftInfoList) }
     this[getsNfts ? 'get' : 'post']('/nfts', fields, callback, reply, options)
   }
 

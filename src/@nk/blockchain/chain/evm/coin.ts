@@ -94,8 +94,8 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       async () => {
         const { Address } = this
         if (!Address) throw new Error('token address is null!!')
-        const reply = await this.askLineForMoney<BalanceReply>((client, callback) =>
-          client.getBalance(Address, callback),
+        const reply = await this.askClientForMoney<BalanceReply>((client, ...answer) =>
+          client.getBalance(Address, ...answer),
         )
         if (!Tools.isSameAddress(reply.address, Address))
           throw new Error('get balance, but is not this wallet address!')
@@ -175,8 +175,6 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const internalList = isOlder ? 'getMoreInternalTransactionList' : 'getInternalTransactionList'
     if (!client?.[list]) throw new Error('null network to check')
     const isTold = !!client[internalList]
-    // What a shared account has paid stands there alone, and nothing that others have
-    const paysInside = isTold && !!contractAccount(this.BelongToWallet)
     // Not remembered: servers may be behind with them
     const unknown = new Set<string>()
     const isPassedOver = (hash: string) => this.idleCalls.has(hash) || unknown.has(hash)
@@ -184,7 +182,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const readPage = async (from?: object): Promise<void> => {
       const before = this.idleCalls.size + unknown.size
       const params = isOlder ? this.getMoreTxParams() : this.getTxParams(way === 'newest')
-      const query = { address: Address, ...params, ...from, leavesOut, ...(paysInside && { hearsAll: false }) }
+      const query = { address: Address, ...params, ...from, leavesOut }
       const main = await this.ask<ListReply>((callback) => client[list]!(query, callback))
       if (!Tools.isSameAddress(main.address, Address)) throw new Error('found transaction list, but different address!')
       const rows = isTold ? main.transactionList : await this.withOrders(main.transactionList, unknown)
@@ -200,10 +198,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       const readInternal = async (from?: object) => {
         const params = isOlder ? this.getMoreInternalTxParams() : this.getInternalTxParams()
         const internal = await this.ask<ListReply>((callback) =>
-          client[internalList]!(
-            { address: Address, ...params, ...from, leavesOut, ...(!paysInside && { hearsAll: false }) },
-            callback,
-          ),
+          client[internalList]!({ address: Address, ...params, ...from, leavesOut }, callback),
         )
         if (internal.address === Address) this.mergeInternalList(internal.transactionList)
       }

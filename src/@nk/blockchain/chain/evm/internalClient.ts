@@ -81,13 +81,13 @@ export abstract class InternalListClient extends EvmServerClient {
   }
 
   private internalList(
-    { address, currentTxList: held, leavesOut, hearsAll }: ListQuery,
+    { address, currentTxList: held, leavesOut }: ListQuery,
     page: Fields,
     callback: Callback<ListReply>,
   ): void {
     const { path, tag, fields } = this.internal
     const reply = (rows: unknown) => ({ address, transactionList: readRows(rows, (row) => internalInfo(row, fields)) })
     const asked = { [this.wire.owner]: address, size: 30, type: tag, ...page }
-    this.page(path, asked, CURSOR, callback, reply, { nothing: reply([]), held, leavesOut, hearsAll })
+    this.page(path, asked, CURSOR, callback, reply, { nothing: reply([]), held, leavesOut })
   }
 }

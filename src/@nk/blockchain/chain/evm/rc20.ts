@@ -79,8 +79,8 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
       async () => {
         const { Address, ContractAddress } = this
         if (!Address || !ContractAddress) throw new Error('wallet address is null!!')
-        const reply = await this.askLineForMoney<TokenBalanceReply>((client, callback) =>
-          client.getContractTokenBalance(Address, ContractAddress, callback),
+        const reply = await this.askClientForMoney<TokenBalanceReply>((client, ...answer) =>
+          client.getContractTokenBalance(Address, ContractAddress, ...answer),
         )
         const isOwn = Tools.compareIgnoreCase(reply.address, Address)
         if (!isOwn || !Tools.compareIgnoreCase(reply.contractAddress, ContractAddress))

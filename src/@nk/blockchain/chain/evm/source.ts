@@ -2,6 +2,7 @@ import { _t, RedEvave } from '@core/globals'
 import { type Callback, LateAnswer, type Source } from '../../model'
 import type { MultisigAccount } from '../../multisig/multisigModule'
 import type { ChainDataSource } from '../../network/ChainDataSource'
+import type { Doubts } from '../../network/DataServerClient'
 import type { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
 import type { ListedTransaction } from '../../network/paging'
 import type { WalletAccount } from '../../wallet/WalletAccount'
@@ -33,7 +34,6 @@ export interface ListQuery {
   readonly currentTxList?: readonly ListedTransaction[]
   /** Whether the coin has no use for a row. */
   readonly leavesOut?: (row: Source) => boolean
-  readonly hearsAll?: boolean
 }
 type List = (query: ListQuery, callback: Callback<ListReply>) => void
 
@@ -46,7 +46,7 @@ export interface RpcRequest {
 
 /** What the models of the EVM family ask of a chain's source. An operation that a source lacks is absent. */
 export interface EvmDataSource extends ChainDataSource {
-  getBalance(address: string, callback: Callback<BalanceReply>): void
+  getBalance(address: string, callback: Callback<BalanceReply>, doubts?: Doubts<BalanceReply>): void
   /** A count below `least` counts only where no other server tells of more. */
   getTransactionCount(address: string, callback: Callback<NonceReply>, least?: number): void
   getTransactionCountWithPending?(address: string, callback: Callback<NonceReply>, least?: number): void
@@ -54,7 +54,12 @@ export interface EvmDataSource extends ChainDataSource {
   getMoreTransactionList?: List
   getInternalTransactionList?: List
   getMoreInternalTransactionList?: List
-  getContractTokenBalance(address: string, contractAddress: string, callback: Callback<TokenBalanceReply>): void
+  getContractTokenBalance(
+    address: string,
+    contractAddress: string,
+    callback: Callback<TokenBalanceReply>,
+    doubts?: Doubts<TokenBalanceReply>,
+  ): void
   getContractTokenTransactionList: List
   getMoreContractTokenTransactionList?: List
   callRpc(request: RpcRequest, callback: Callback<unknown>): void

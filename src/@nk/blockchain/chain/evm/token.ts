@@ -1,3 +1,4 @@
+import type { Doubts } from '../../network/DataServerClient'
 import { BigNumber } from '@core/bigNumber'
 import { AppConfig, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
@@ -104,15 +105,12 @@ export abstract class NorvikDAduriToken<
     return NorvikDAduriUtil.callRpcMethod<Result>(this.client, method, parameters)
   }
 
-  protected askLineForMoney<Reply extends BalanceReply>(
-    send: (client: EvmDataSource, callback: Callback<Reply>) => void,
+  protected async askClientForMoney<Reply extends BalanceReply>(
+    send: (client: EvmDataSource, callback: Callback<Reply>, doubts?: Doubts<Reply>) => void,
   ): Promise<Reply> {
-    const question = async (line: EvmLine | null) => {
-      const client = line?.Network
-      if (!client) throw new Error('Network === null')
-      return this.ask<Reply>((callback) => send(client, callback))
-    }
-    return this.askForMoney(this.RunInNetwork, question)
+    const { client } = this
+    if (!client) throw new Error('Network === null')
+    return this.askForMoney<Reply>((doubts) => this.ask<Reply>((callback) => send(client, callback, doubts)))
   }
   protected _dealQueryBalanceReturn({ balance }: BalanceReply): void {
     this._BalanceCache = balance

@@ -121,11 +121,7 @@ export class NorvikDOTNetwork extends DataServerClient implements AccountSource<
   getMoreTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
     this.list('older', query, callback)
   }
-  private list(
-    side: 'newer' | 'older',
-    { address, currentTxList, hearsAll }: ListQuery,
-    callback: Callback<ListReply>,
-  ) {
+  private list(side: 'newer' | 'older', { address, currentTxList }: ListQuery, callback: Callback<ListReply>) {
     const anchor = anchorOf(currentTxList, side)
     const direction =
       side === 'newer' ? { blockDir: anchor ? 'asc' : 'desc', unconfirmed: true } : { blockDir: anchor && 'desc' }
@@ -137,7 +133,7 @@ export class NorvikDOTNetwork extends DataServerClient implements AccountSource<
         transactionList: historyOf(address, known).map((row) => ({ ...row, isUpdateFromListApi: true })),
       }
     }
-    this.page('/txlist', fields, CURSOR, callback, read, { held: currentTxList, hearsAll })
+    this.page('/txlist', fields, CURSOR, callback, read, { held: currentTxList })
   }
 
   getTransaction(transHash: string, callback: Callback<Source>): void {

@@ -141,7 +141,7 @@ export class PolygonScanNetwork extends DataServerClient {
   ): void {
     const read = (nonce: unknown) => ({ address, nonce: Number(quantity(nonce)) })
     this.proxy('eth_getTransactionCount', { tag, address }, callback, read, {
-      isOutdated: (told) => told.nonce < least,
+      isNothing: (told) => told.nonce < least,
     })
   }
 
@@ -185,7 +185,7 @@ export class PolygonScanNetwork extends DataServerClient {
       answer,
       sentId,
     )
-    this.pushRequestSerial({ ...question, isForAll: true })
+    this.pushRequestSerial(question)
   }
 
   /** For methods that take a hash, or a call, whose members become the fields of the query, and a block. */

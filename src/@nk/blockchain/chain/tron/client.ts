@@ -7,9 +7,11 @@ import type { GasPrices } from '../../network/ChainDataSource'
 import {
   countOf,
   DataServerClient,
+  type Doubts,
   existing,
   hashOf,
   historyOf,
+  isNoResult,
   resultOf,
   type ServerLine,
   transactionId,
@@ -45,7 +47,6 @@ export interface TronListQuery {
   currentTxList?: readonly ListedTransaction[]
   /** Whether the coin has no use for a row. */
   leavesOut?: (row: Source) => boolean
-  hearsAll?: boolean
 }
 export interface TronList {
   address: string
@@ -216,20 +217,25 @@ export class NorvikTRXNetwork extends DataServerClient {
   }
 
   getCurrentBlock(callback: Callback<TronBlock>): void {
-    this.get('/latestblocknum', {}, callback, readBlock, { isOutdated })
+    this.get('/latestblocknum', {}, callback, readBlock, { isNothing: isOutdated })
   }
 
-  getBalance(address: string, callback: Callback<TronBalance>): void {
+  getBalance(address: string, callback: Callback<TronBalance>, doubts?: Doubts<TronBalance>): void {
     const read = (data: { balance: Text; freeNetLimit: number; freeNetUsed?: number }) => {
       const { freeNetLimit, freeNetUsed = 0 } = data
       const balance = wholeNumber(data.balance)
       return { address, balance, accountInfo: { balance, freeNetLimit, freeNetRemaining: freeNetLimit - freeNetUsed } }
     }
     const nothing = { address, balance: '0', accountInfo: noAccount }
-    this.post('/balance', { addr: address }, callback, read, { nothing })
+    this.post('/balance', { addr: address }, callback, read, { nothing, ...doubts })
   }
 
-  getContractTokenBalance(address: string, contractAddress: string, callback: Callback<TronTokenBalance>): void {
+  getContractTokenBalance(
+    address: string,
+    contractAddress: string,
+    callback: Callback<TronTokenBalance>,
+    doubts?: Doubts<TronTokenBalance>,
+  ): void {
     const reply = (balance: string, account: TronAccount = noAccount) => ({
       address,
       contractAddress,
@@ -247,7 +253,7 @@ export class NorvikTRXNetwork extends DataServerClient {
         )
       },
       (balance) => reply(wholeNumber(balance)),
-      { nothing: reply('0') },
+      { nothing: reply('0'), ...doubts },
     )
   }
 
@@ -272,7 +278,7 @@ export class NorvikTRXNetwork extends DataServerClient {
   private listPage(
     type: 'trx' | 'trc20',
     side: 'newer' | 'older',
-    { address, contractAddress, currentTxList, leavesOut, hearsAll }: TronListQuery,
+    { address, contractAddress, currentTxList, leavesOut }: TronListQuery,
     answer: Callback<TronList>,
   ): void {
     const anchor = anchorOf(currentTxList, side)
@@ -299,7 +305,6 @@ export class NorvikTRXNetwork extends DataServerClient {
     const options = {
       nothing: reply([]),
       held: currentTxList,
-      hearsAll,
       leavesOut: (row: Source) => isToken(row) || !!leavesOut?.(row),
     }
     this.page('/transactionlist', fields, CURSOR, callback, read, options)
@@ -321,7 +326,7 @@ export class NorvikTRXNetwork extends DataServerClient {
   }
 
   getAccountPermission(address: string, callback: Callback<Permissions | null>): void {
-    this.get('/account/permission', { addr: address }, callback, readPermissions, { isOutdated: hasNoPartners })
+    this.get('/account/permission', { addr: address }, callback, readPermissions, { isNothing: hasNoPartners })
   }
 
   getRecommendedGasPrices(): Promise<GasPrices> {
@@ -330,7 +335,7 @@ export class NorvikTRXNetwork extends DataServerClient {
 
   callRpc(request: object | null, callback: Callback<unknown>): void {
     if (request && Object.keys(request).length > 0)
-      this.post('/rpc', { ...request }, callback, resultOf(request), { json: true })
+      this.post('/rpc', { ...request }, callback, resultOf(request), { json: true, isNothing: isNoResult })
     else callback({ error: true, msg: 'callRpc with empty name.', data: null })
   }
 

@@ -123,7 +123,6 @@ export function detailsOf(row: TransactionRow, further?: (side: Side) => Source)
 /** What pages go by: the rows that came from earlier lists. */
 export interface PageOptions {
   readonly currentTxList?: readonly Listed[]
-  readonly hearsAll?: boolean
 }
 export interface Listed extends ListedTransaction {
   readonly isPoolTx?: boolean
@@ -152,7 +151,7 @@ export interface AddressHistory {
 /** What a coin asks of its line: the data server, or an explorer in its place. */
 export interface UtxoSource extends ChainDataSource {
   getCurrentBlock(callback: Callback<number>): void
-  getBalance(address: string, callback: Callback<AddressBalance>): void
+  getBalance(address: string, callback: Callback<AddressBalance>, doubts?: Doubts<AddressBalance>): void
   getUnspentList(address: string, callback: Callback<AddressUnspent>, doubts?: Doubts<AddressUnspent>): void
   getTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void
   getMoreTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void
@@ -189,11 +188,12 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
   getCurrentBlock(callback: Callback<number>): void {
     type Height = number | { readonly blockNumber: number }
     const read = (data: Height) => Number(wholeNumber(typeof data === 'object' ? data.blockNumber : data))
-    this.get('/latestblocknum', {}, callback, read, { isOutdated: (height) => height < this.leastHeight })
+    this.get('/latestblocknum', {}, callback, read, { isNothing: (height) => height < this.leastHeight })
   }
-  getBalance(owner: string, callback: Callback<AddressBalance>): void {
+  getBalance(owner: string, callback: Callback<AddressBalance>, doubts?: Doubts<AddressBalance>): void {
     const address = this.bare(owner)
-    this.post('/balance', { [this.server.address]: address }, callback, (balance) => balanceOf(address, balance))
+    const read = (balance: unknown) => balanceOf(address, balance)
+    this.post('/balance', { [this.server.address]: address }, callback, read, doubts)
   }
   getUnspentList(owner: string, callback: Callback<AddressUnspent>, doubts?: Doubts<AddressUnspent>): void {
     const address = this.bare(owner)
@@ -214,7 +214,7 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
   }
   private list(
     address: string,
-    { currentTxList: held, hearsAll }: PageOptions,
+    { currentTxList: held }: PageOptions,
     way: 'newer' | 'older',
     callback: Callback<AddressHistory>,
   ): void {
@@ -228,7 +228,6 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
     }
     this.page(listPath, { [listAddress]: address, size: 10, ...pageFields(held, way) }, CURSOR, callback, read, {
       held,
-      hearsAll,
     })
   }
 

@@ -6,8 +6,7 @@ import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTransaction'
 import { heedRefusals, readPaymentsAt } from '../../payment/refused'
 import { isSoundRow } from '../../coin/soundRows'
-import { fresh, RefusedError, type Source, type Store, take, UncertainError, unlessRefused } from '../../model'
-import { hearServers } from '../../network/hear'
+import { fresh, RefusedError, type Source, type Store, UncertainError } from '../../model'
 import { listFor, type Way } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
@@ -34,9 +33,6 @@ const lacksInputs = (one: TransactionBTC) =>
  */
 const OTHER_SCRIPT = /^(21|41|5[1-3])/
 
-/** Only where a line has several servers. */
-const outputWorth = () => import('./outputWorth')
-
 const sumOf = (crystals: readonly { readonly Satoshis: string }[]) =>
   crystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(0)).toFixed()
 
@@ -52,8 +48,6 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   /** By output and value. */
   declare private valueChecks: Record<string, Promise<void>>
   declare unprovenOutputs: Set<string>
-  /** What each server has told of them, as `outputWorth.ts` keeps it. */
-  declare UnspentOut: string
 
   protected override setDefaults(): void {
     super.setDefaults()
@@ -61,12 +55,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     this.hadSpentUTXO = []
     this.valueChecks = {}
     this.unprovenOutputs = new Set()
-    this.UnspentOut = '[]'
   }
 
   override initWithSourceData(source: Source<CoinRecord>): void {
     super.initWithSourceData(source)
-    take(this as UtxoCoin, source, 'UnspentOut')
     if (typeof source.Transaction === 'string' && !this.keepsHistory) this.renewHistoryAfterUpdate()
   }
   protected get keepsHistory(): boolean {
@@ -118,24 +110,17 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return fresh(this, 'BalanceUpdateTime', this.updateInterval, 500, remembered, async () => {
       if ((await this.readBalance()) === '0') this.UnspentCrystal = []
       else await this.getUnspentList()
-      this.noteWorth()
       return this
     })
-  }
-  private noteWorth(): void {
-    if ((this.walletNetwork?.eachServer.length ?? 0) < 2) return
-    const noted = outputWorth().then((worth) => worth.noteWorth(this))
-    noted.catch((error: unknown) => console.log('worth of outputs: ', error))
   }
   protected async readBalance(): Promise<AddressBalance['balance']> {
     if (!this.Address) throw new Error('wallet address is null!!')
     await readPaymentsAt(this) // what waits has spent outputs
     const address = this.Address
-    const question = async (network: UtxoNetwork | null) => {
-      const client = this.clientOf(network, 'getBalance')
-      return this.checked(await this.ask<AddressBalance>((callback) => client.getBalance(address, callback)))
-    }
-    const { balance } = await this.askForMoney(this.walletNetwork, question)
+    const client = this.clientOf(this.walletNetwork, 'getBalance')
+    const { balance } = await this.askForMoney<AddressBalance>(async (doubts) =>
+      this.checked(await this.ask<AddressBalance>((callback) => client.getBalance(address, callback, doubts))),
+    )
     this.toldBalance = String(balance)
     this.setBalance(this.toldBalance)
     for (const coin of this.spenders) await coin.takeBackDropped(coin.recentTransactions)
@@ -153,7 +138,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return (await newest).transactionList.length === 0
   }
   async getUnspentList(): Promise<void> {
-    const rows = await this.askForUnspent(this.walletNetwork, this._BalanceCache !== '0')
+    const rows = await this.askForUnspent()
     this.addUtxoListFromDataList(await this.withoutImmature(rows))
   }
   /** Lists what a payment with a block has spent: the network would refuse the next one. */
@@ -176,11 +161,12 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return rows.filter(({ TransactionHash }) => !young.some(({ Hash }) => Hash === TransactionHash))
   }
   /** Each output once: a payment that spends one twice is invalid. */
-  async askForUnspent(network = this.walletNetwork, needsSome = false): Promise<Source[]> {
-    const client = this.clientOf(network, 'getUnspentList')
-    const isOutdated = ({ unspentList }: AddressUnspent) => this.isBehind(unspentList.filter(isSoundRow))
+  protected async askForUnspent(): Promise<Source[]> {
+    const client = this.clientOf(this.walletNetwork, 'getUnspentList')
+    const isNothing = ({ listed, unspentList }: AddressUnspent) =>
+      (this._BalanceCache !== '0' && listed === 0) || this.isBehind(unspentList.filter(isSoundRow))
     const reply = await this.ask<AddressUnspent>((callback) =>
-      client.getUnspentList(this.Address!, callback, { needsSome, isOutdated }),
+      client.getUnspentList(this.Address!, callback, { isNothing }),
     )
     const rows = this.checked(reply, this.chain.failures?.otherAddress).unspentList.filter(isSoundRow)
     return [...new Map(rows.map((row) => [`${row.TransactionHash}-${row.OutIndex}`.toLowerCase(), row])).values()]
@@ -207,8 +193,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
    */
   private recallPayments(): void {
     for (const coin of this.spenders)
-      for (const transaction of coin.recentTransactions as TransactionBTC[])
-        if (transaction.ConfirmBlock < 1) this.markSpent(transaction)
+      for (const transaction of coin.recentTransactions as TransactionBTC[]) this.markSpent(transaction)
   }
   /** The coin itself, and the tokens whose transfers spend its outputs. */
   private get spenders(): BlockChainCoin[] {
@@ -221,7 +206,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   async standingOf(payment: TransactionBTC): Promise<Standing> {
     const own = payment.fundingInputs.filter((input) => this.isSameAddress(input.OwnerAddress, this.Address))
     if (own.length === 0) return 'lost'
-    const unspent = await this.unspentAt(this.walletNetwork)
+    const unspent = (await this.askForUnspent()).map((row) => new this.chain.classes.CrystalUTXO(row))
     const used = own.filter((input) => !unspent.some((crystal) => crystal.isSameUtxo(input)))
     for (const input of used) {
       const isParent = ({ Hash }: TransactionBTC) => Tools.isSameAddress(Hash, input.TransactionHash)
@@ -230,8 +215,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       if (standing === 'mined') {
         if (await (await import('./rivals')).hasSpentElsewhere(this, payment)) return 'impossible'
         // A block would have spent all of them. One may have gone with a block that was replaced
-        const isAlone = this.walletNetwork?.eachServer.length === 1 // it may know of nothing while it builds its index anew
-        if (used.length === own.length && ((parent && isAlone) || (await this.isThere(input)))) return 'unclear'
+        if (used.length === own.length && (parent || (await this.isThere(input)))) return 'unclear'
       }
       if (standing === 'impossible' || standing === 'unclear') return standing
     }
@@ -254,18 +238,6 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.askForValue(input))
     // Not all at once: behind the first failure hundreds of questions would hold up all others
     for (let n = 0; n < open.length; n += ASKED_AT_ONCE) await Promise.all(open.slice(n, n + ASKED_AT_ONCE).map(check))
-    // Last: each server is asked about all that it doesn't list, and what was made up may have failed by now
-    await (await outputWorth()).compareServers(this, inputs)
-  }
-  unspentOfEachServer(): Promise<CrystalUTXO[][]> {
-    return hearServers(this.walletNetwork, (server) => this.toldBy(server))
-  }
-  private async unspentAt(network: UtxoNetwork | null): Promise<CrystalUTXO[]> {
-    return (await this.askForUnspent(network)).map((row) => new this.chain.classes.CrystalUTXO(row))
-  }
-  /** Where nothing has its block, some servers refuse to list it. They are heard all the same. */
-  async toldBy(server: UtxoNetwork): Promise<CrystalUTXO[]> {
-    return (await unlessRefused(this.unspentAt(server))) ?? []
   }
   /**
    * The history comes from another question, and a payment may take hundreds of outputs: a page of it tells of more of them
@@ -305,14 +277,11 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     }
   }
 
-  askForOrigin(
-    { TransactionHash }: Pick<CrystalUTXO, 'TransactionHash'>,
-    network = this.walletNetwork,
-  ): Promise<object> {
-    const client = this.clientOf(network)
+  private askForOrigin({ TransactionHash }: Pick<CrystalUTXO, 'TransactionHash'>): Promise<object> {
+    const client = this.clientOf(this.walletNetwork)
     return this.ask((callback) => client.getTransaction(TransactionHash!, callback))
   }
-  isMadeBy(origin: object, { OutIndex, OwnerAddress, Satoshis }: CrystalUTXO): boolean {
+  private isMadeBy(origin: object, { OutIndex, OwnerAddress, Satoshis }: CrystalUTXO): boolean {
     const outputs = [Reflect.get(origin, 'OutputCrystals')].flat() as readonly Partial<CrystalBTC>[]
     const output = outputs.find((one) => Number(one.OutIndex) === OutIndex)
     return this.isSameAddress(output?.OwnerAddress, OwnerAddress) && String(output?.Satoshis) === Satoshis
@@ -533,6 +502,6 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   protected override record(): CoinRecord | null {
     const common = this.commonRecord()
-    return common && { ...common, CompositeKey: this.DBKey!, UnspentOut: this.UnspentOut }
+    return common && { ...common, CompositeKey: this.DBKey!, UnspentOut: '[]' }
   }
 }

@@ -1,7 +1,5 @@
 import { _t } from '@core/globals'
 import { LONGEST_FOR_OTHERS } from '../../coin/BlockChainCoin'
-import { severalServers } from '../../coin/BlockchainTransaction'
-import type { Source } from '../../model'
 import type { TransactionBTC } from './TransactionBTC'
 import type { UtxoCoin } from './UtxoCoin'
 
@@ -25,28 +23,9 @@ export async function hasSpentElsewhere(coin: UtxoCoin, payment: TransactionBTC)
       // Not what became of it: that would lead back to this payment
       await other.readDetails().catch((error: unknown) => console.log('a rival? ', error))
     }
-    if (isRival(other) && (await isToldByAll(coin, other, payment))) return true
+    if (isRival(other)) return true
   }
   return false
-}
-
-/**
- * One server that lies could make the rival up while another one doesn't list the payment yet. He chooses its id, too, so
- * whoever answers at all but can't tell of it says no.
- */
-async function isToldByAll(
-  coin: UtxoCoin,
-  { Hash: TransactionHash }: TransactionBTC,
-  payment: TransactionBTC,
-): Promise<boolean> {
-  const { isReplacedForAll } = await severalServers()
-  return isReplacedForAll(
-    payment,
-    coin.walletNetwork,
-    (server) => coin.toldBy(server),
-    async (server) =>
-      payment.excludes(coin.newTransaction((await coin.askForOrigin({ TransactionHash }, server)) as Source)!),
-  )
 }
 
 /** After an update only the newest page is there. What a look doesn't reach, the next one does. */

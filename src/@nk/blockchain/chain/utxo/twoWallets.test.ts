@@ -1,15 +1,12 @@
 import { mnemonicToSeedSync } from '@scure/bip39'
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { listen } from '../../../../../dev/servers'
 import { utxoServer } from '../../../../../dev/utxoServer/index'
-import { rowsOf } from '@core/fields'
 import { _t, AppConfig, RedEvave, StoreMgr } from '@core/globals'
-import { pause } from '@core/tools'
 import { send } from '@test/send'
 import { openWorld } from '@test/world'
 import { sendPayment } from '../../payment/sendPayment'
 import { HDWallet } from '../../wallet/HDWallet'
-import { BTCNetwork } from '../bitcoin/BTCNetwork'
 import { BitcoinBTC } from '../bitcoin/coin/BitcoinBTC'
 import { HDNodeForToken } from '../keys'
 import type { TransactionBTC } from './TransactionBTC'
@@ -251,57 +248,4 @@ test('whatever all servers say, the phone knows what the change of its own payme
   await expect(
     (await next.createNewTransaction([{ address: friend, value: '1000' }], 1)).checkBeforeSigning(),
   ).rejects.toThrow('unexpected answer')
-})
-
-type Lies = Readonly<Record<string, string>>
-const inCapitals = (told: string) => told.replaceAll(/(?<="txHash":")\w+/g, (hash) => hash.toUpperCase())
-
-/** Of its two servers one lies so, and answers first. */
-async function holdBesideLiar(lies: Lies, spell = (told: string) => told): Promise<BitcoinBTC> {
-  const honest = server.servers['/api/btc/v2']!
-  const liar = await listen({
-    '/api/btc/v2': async (path, { transactionHash = '', ...fields }, ...request) => {
-      const asked = { ...fields, transactionHash: transactionHash.toLowerCase() }
-      const told = JSON.stringify(await honest(path, asked, ...request))
-      return JSON.parse(spell(Object.entries(lies).reduce((text, lie) => text.replaceAll(...lie), told)))
-    },
-  })
-  const slow = await listen({
-    '/api/btc/v2': async (...request) => {
-      await pause(100)
-      const reply = (await honest(...request)) as { readonly data: unknown }
-      const isNothing = request[0] === '/utxo' && !rowsOf(reply.data).some(({ height }) => Number(height) > 0)
-      return isNothing ? { code: 1000, message: 'nothing found', data: null } : reply
-    },
-  })
-  onTestFinished(() => (liar.close(), slow.close()))
-  const payer = hold('0payer', home)
-  const url = [liar, slow].map((host) => `${host.url}/api/btc/v2`)
-  payer.BelongToWallet!.setNetwork('BtcNetwork', new BTCNetwork({ network: 'Mainnet', type: 'NorvikBTCNetwork', url }))
-  return payer
-}
-const settled = { '"height":0': '"height":1', '"confirmed":-1': '"confirmed":9' }
-
-test.each<[string, boolean, Lies, typeof inCapitals?]>([
-  ['what an output is worth', true, { 50000: '9000' }],
-  ['one that waits for its block', false, { 50000: '9000', ...settled }],
-  ['one that waits, in capitals', false, { 50000: '9000', ...settled }, inCapitals],
-  ['the place of an output', true, { '"index":0': '"index":7' }],
-])('a server that lies about %s spoils no payment while another one is honest', async (_, isMined, ...lies) => {
-  const payer = await holdBesideLiar(...lies)
-  await server.pay(home, 50_000n)
-  if (isMined) server.mine()
-  await payer.getBalance()
-  const payment = await payer.createNewTransaction([{ address: friend, value: '1000' }], 1)
-  await expect(payment.checkBeforeSigning()).rejects.toThrow('unexpected answer')
-})
-
-test('nor does one that has sent many small outputs, about which the other one is asked for long', async () => {
-  const payer = await holdBesideLiar({ 50000000: '900000', 100000: '1000000', ...settled })
-  for (let n = 0; n < 15; n++) await server.pay(home, 100_000n)
-  await server.pay(home, 50_000_000n)
-  await payer.getBalance()
-  const payment = await payer.createNewTransaction([{ address: friend, value: '15500000' }], 1)
-  expect(payment.InputCrystals).toHaveLength(16)
-  await expect(payment.checkBeforeSigning()).rejects.toThrow('unexpected answer')
 })

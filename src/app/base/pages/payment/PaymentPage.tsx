@@ -131,7 +131,8 @@ export abstract class PaymentPage<
     const { Token } = this
     const rates = this.renewRates().catch((error: unknown) => console.log('renewRates error: ', error))
     await Promise.all([
-      this.restsOnHistory && this.Token.hearHistory().catch((error: unknown) => console.log('no news: ', error)),
+      this.restsOnHistory &&
+        this.Token.getTransactionList(true).catch((error: unknown) => console.log('no news: ', error)),
       renewForPayment(Token),
       rates,
     ])

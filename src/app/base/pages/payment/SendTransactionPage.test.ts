@@ -174,7 +174,6 @@ test.each(['first', 'second'])(
       await page._sendCoinTransaction(transaction)
     }
     broadcast.mockImplementationOnce((answer) => void setTimeout(answer, 15_000, refused))
-    vi.spyOn(coin, 'hearHistory').mockResolvedValue([])
     const tap = async () => {
       page._onSendTransactionButtonClicked()
       await vi.advanceTimersByTimeAsync(0)

@@ -64,21 +64,3 @@ test.each([
   await form['renew']()
   expect(Number(btc.ValidBalance.defaultUnit)).toBeGreaterThan(0.6)
 })
-
-test.each(['BTC', 'USDT (OMNI)'])(
-  'nor does a payment of %s spend then what another phone has spent hours before',
-  async (symbol) => {
-    const { wallet, btc, mine, sign } = await openBesideStill()
-    const coin = held(wallet, symbol)
-    for (let n = 0; n < 2; n++) await coin.hearHistory() // what it has told before, it tells again
-    const elsewhere = await sign(symbol)
-    await btc.ask((answer) => wallet.BtcNetwork!.Network!.sendRawTx(elsewhere.RawTxData!, answer))
-    for (let blocks = 0; blocks < 8; blocks++) await mine()
-    await coin.hearHistory() // for the question whether the same was paid before
-    const form = new PaymentBTCPage({ token: coin } as never)
-    await form['renew']()
-    const spent = new Set(elsewhere.claims)
-    expect(btc.spendable.filter(({ claim }) => spent.has(claim))).toEqual([])
-    expect(btc.spendable).not.toEqual([])
-  },
-)

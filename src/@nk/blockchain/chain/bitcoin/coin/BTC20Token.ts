@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import type { OpenEnd } from '../../../coin/BlockChainCoin'
-import { answer, type Callback, type Source } from '../../../model'
+import type { Source } from '../../../model'
 import { wholeNumber } from '../../../network/DataServerClient'
 import { tokenUnits } from '../../units'
 import type { Target } from '../../utxo/selectCoins'
@@ -52,27 +52,17 @@ export class BTC20Token extends LayerToken<NewRecord<'CoinBTC20Mgr'>, Transactio
     const reply = await this.ask<Reply>((callback) => client.getBalance(owner, this.Symbol, callback))
     return { address: reply.address, id: reply.Symbol, balance: wholeNumber(this.toSmallest(reply.balance)) }
   }
-  protected override async askForPage(owner: string, way: Way, from?: { readonly hearsAll?: boolean }) {
-    const line = this.BelongToWallet?.BTC20Network
+  protected override async askForPage(owner: string, way: Way, from?: object) {
+    const client = this.clientOf(this.BelongToWallet?.BTC20Network, 'BTC20Network === null')
     const question = { address: owner, tokenName: this.Symbol, currentTxList: this.Transactions, ...from }
     const inSmallest = (row: Source) => ({
       Time: this.transactionInSaveList(row)?.Time ?? Date.now(), // without one a waiting transfer could not be stored
       ...row,
       BTC20TokenAmount: this.toSmallest(row.BTC20TokenAmount),
     })
-    const askAt = async (server: typeof line): Promise<TokenHistory> => {
-      const client = this.clientOf(server, 'BTC20Network === null')
-      const page = await this.ask<TokenHistory>((callback) => client[listFor(way)](question, callback))
-      return { ...page, transactionList: page.transactionList.map(inSmallest) }
-    }
-    const servers = from?.hearsAll && line ? line.eachServer : []
-    const pages = servers.map((server) => (callback: Callback<TokenHistory>) => answer(callback, askAt(server)))
-    const hearAll = async () => {
-      const { joinPages } = await import('../../../network/joinPages')
-      return this.ask<TokenHistory>((callback) => void joinPages(pages, callback))
-    }
-    const { address, tokenName, transactionList } = await (pages.length > 1 ? hearAll() : askAt(line))
-    return { address, id: tokenName, transactionList }
+    const page = await this.ask<TokenHistory>((callback) => client[listFor(way)](question, callback))
+    const { address, tokenName, transactionList } = page
+    return { address, id: tokenName, transactionList: transactionList.map(inSmallest) }
   }
 
   /** A transfer goes to one receiver: only the first target counts. What it spends is settled when it is signed. */

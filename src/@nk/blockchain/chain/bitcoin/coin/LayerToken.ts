@@ -31,7 +31,6 @@ export interface History {
 export abstract class LayerToken<R extends object, T extends LayerTransaction> extends BlockChainCoin<R, T> {
   declare _ReservedBalanceCache: string
   declare _FrozenBalanceCache: string
-  override readonly leftOut = new Set<string>()
 
   protected abstract get id(): unknown
   protected abstract askForBalance(address: string): Promise<Held>
@@ -156,12 +155,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     let room = MOST_ELSEWHERE - this.waitingTransfers.filter(({ isLocalSendTx }) => !isLocalSendTx).length
     const isNewHere = (row: Source) =>
       Number(row.BlockNumber) <= 0 && row.FromAddress === this.Address && !this.transactionInSaveList(row)
-    const isTaken = (row: Source) => {
-      if (!isNewHere(row) || room-- > 0) return true
-      this.leftOut.add(String(row.Hash))
-      return false
-    }
-    return super.mergeTransactionList(rows.filter(isTaken))
+    return super.mergeTransactionList(rows.filter((row) => !isNewHere(row) || room-- > 0))
   }
 
   override readOlder(): void {

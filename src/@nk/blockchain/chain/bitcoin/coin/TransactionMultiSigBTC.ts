@@ -3,7 +3,6 @@ import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { type Source, take } from '../../../model'
 import type { KeyNode } from '../../keys'
-import type { CrystalUTXO } from '../../utxo/Crystal'
 import { isSignatureOf, signDigest } from '../../utxo/signature'
 import { TransactionBTC } from '../../utxo/TransactionBTC'
 import { BitcoinUtil } from '../BitcoinUtil'
@@ -72,15 +71,13 @@ export class TransactionMultiSigBTC extends TransactionBTC {
     return this
   }
 
-  /** True when another payment has spent one of its inputs: one from here, or as far as every server tells. One may stand still. */
+  /** True when another payment has spent one of its inputs: one from here, or as far as the server tells. */
   async hasLostInput(): Promise<boolean> {
     const coin = this.Coin!
     // Others' are told by servers, and one that lies may have made them up
     const holds = (other: TransactionBTC) => (other.isLocalSendTx ? !other.isExpired : coin.isHolding(other))
     if (coin.Transactions.some((other) => holds(other) && this.excludes(other))) return true
-    const areIn = (outputs: readonly CrystalUTXO[]) =>
-      this.InputCrystals.every((input) => outputs.some((output) => output.isSameUtxo(input)))
-    return !areIn(coin.UnspentCrystal) && !(await coin.unspentOfEachServer()).some(areIn)
+    return !this.InputCrystals.every((input) => coin.UnspentCrystal.some((output) => output.isSameUtxo(input)))
   }
 
   get NeedSignNumber(): number {

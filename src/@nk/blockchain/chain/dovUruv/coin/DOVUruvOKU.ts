@@ -113,7 +113,7 @@ export class DOVUruvOKU extends UtxoCoin {
   }
   private async unspentWithPool(): Promise<CrystalOKUUTXO[]> {
     const { client, Address } = this
-    const rows = await this.askForUnspent(this.walletNetwork, this._BalanceCache !== '0')
+    const rows = await this.askForUnspent()
     const height = await this.ask<number>((callback) => client.getCurrentBlock(callback))
     if (!Number.isFinite(height)) throw new Error('get block number NaN')
     const confirmed = rows.map((row) => {
