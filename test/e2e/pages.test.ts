@@ -192,8 +192,12 @@ test.each([
   await page.getByRole('tab', { name: 'Discover' }).click()
   const frame = page.frameLocator('[id^=page-]:not([inert]) iframe')
   const link = frame.getByRole('link', { name: 'ababababab…abababab' })
+  // Never in the app's name: what a link leads to may ask for backup words
+  const heading = page.locator('[id^=page-]:not([inert]) .web-bar h1')
+  await expect.poll(() => heading.textContent()).toBe('Web page')
   await link.click()
   await frame.getByText('Block 7').waitFor()
+  expect(await heading.textContent()).toBe('Web page')
 
   // Links that were followed in a site cost no step back once it is closed
   const defaultUrl = await page.locator('iframe').getAttribute('src')

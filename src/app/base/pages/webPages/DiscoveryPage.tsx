@@ -9,7 +9,7 @@ export class DiscoveryPage extends NKBaseWebPage {
   protected override get hasAddressBar() {
     return false
   }
-  protected override renderTitle() {
+  protected override get siteName() {
     return _t('tab.discovery')
   }
 }
