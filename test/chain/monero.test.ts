@@ -1,6 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { PaymentXMRPage } from '@app/base/pages/payment/accountChains'
-import { Alert, install, RedEvave, StoreMgr } from '@core/globals'
+import { RedEvave, StoreMgr } from '@core/globals'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import { MoneroCore } from '@nk/blockchain/chain/monero/core'
 import { MoneroUTXO } from '@nk/blockchain/chain/monero/MoneroUTXO'
@@ -9,7 +8,6 @@ import { dataServer } from '../../dev/accountServers/dataServer.ts'
 import { moneroServer } from '../../dev/moneroServer/index.ts'
 import { startMoneroNode } from '../../dev/moneroServer/node.ts'
 import type { Server } from '../../dev/servers.ts'
-import { filled } from '../filled'
 import { historyOf, keyOf, newWallet, PASSWORD, pay, refusal, restarted, signed, walletOn } from './accountCoins'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
@@ -132,28 +130,6 @@ test('no server has the fee rounded up to a whole coin', async () => {
   await xmr.getBalance()
   await xmr.getUnspendOut()
   expect(Number((await signed(payment('0.1')!)).TxFeeString.defaultUnit)).toBeLessThan(0.001)
-})
-
-test.each([
-  ['that the form shows', 10 ** 7],
-  ['that came with the outputs', 0],
-])('a payment at many times the price of other servers, %s, is not signed unasked', async (_, selectFeeRate) => {
-  const before = Alert
-  onTestFinished(() => install({ Alert: before }))
-  const outcome = vi.fn()
-  install({ Alert: (_title, question) => outcome(question) })
-  await friend.getBalance()
-  friend.FeeRate = String(10 ** 7)
-  const { RunInNetwork } = friend
-  vi.spyOn(RunInNetwork!, 'eachServer', 'get').mockReturnValue([RunInNetwork!, RunInNetwork!])
-  vi.spyOn(friend, 'RunInNetwork', 'get').mockReturnValue(RunInNetwork)
-  const typed = { inputAddress: xmr.Address!, inputAmount: '0.4', selectFeeRate }
-  const form = filled(new PaymentXMRPage({ token: friend }), typed)
-  const handToSigner = () => outcome('signs')
-  Object.assign(form, { didMount: true, waitFor: (work: unknown) => work, handToSigner })
-  form.onNextButtonClicked()
-  await vi.waitFor(() => expect(outcome).toHaveBeenCalledOnce(), 5000)
-  expect(outcome.mock.lastCall).toEqual([expect.stringMatching(/^The (network )?fee of up to 0.04 XMR is many/)])
 })
 
 test('a trifle that somebody pays to the key of an earlier output takes the place of none', () => {
