@@ -395,11 +395,12 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
 
   _transFromString(transaction: BlockchainTransaction): ReactNode {
     const { transactionWallet: wallet } = this
-    const title = [_t('sendTxPage.sendFrom'), wallet?.Name ?? _t('sendTxPage.unbindWallet')].join(' ')
     const { InputCrystals = [] } = transaction
     return (
       <>
-        <small>{title}</small>
+        <small>
+          {_t('sendTxPage.sendFrom')} {wallet ? <bdi>{wallet.Name}</bdi> : _t('sendTxPage.unbindWallet')}
+        </small>
         {transaction.spendsOutputs ? (
           this.renderCrystals(transaction, InputCrystals)
         ) : (
