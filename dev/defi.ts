@@ -1,6 +1,7 @@
 import { createDecipheriv } from 'node:crypto'
 import { forwardingScript, getJavascript } from '../src/app/base/pages/webPages/provider/scripts.ts'
 import { settings } from '../src/app/okuwallet/settings.ts'
+import { HOUR } from '../src/core/spans.ts'
 import { bundle, providerCode } from './bundle.ts'
 import { page } from './page.ts'
 import { failure, found } from './replies.ts'
@@ -12,7 +13,6 @@ type Request = Partial<Record<'method' | 'sid' | 'wallet_address' | 'device_id' 
   pageSize?: number
 }
 
-const HOUR = 3_600_000
 const script = (code: string) => new Response(code, { headers: { 'content-type': 'text/javascript' } })
 
 function decipher(text = ''): Request | null {

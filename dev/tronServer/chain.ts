@@ -10,6 +10,7 @@ import {
   walletActions,
 } from 'viem'
 import type { Address, Hex } from 'viem'
+import { DAY } from '../../src/core/spans.ts'
 import { contract } from '../contracts/index.ts'
 import { stableTokenFaucet } from '../contracts/stableToken.ts'
 import { placeMultisigContracts, placeTronAccount } from '../contracts/multisig.ts'
@@ -23,7 +24,6 @@ const PERMISSION_UPDATE_FEE = 100_000_000n
 const MULTISIG_FEE = 1_000_000n
 /** Of the payment that opens an account. It takes no bandwidth. */
 const OPENING_FEE = 1_100_000n
-const DAY = 86_400_000
 /** Gas that each transaction of the node takes beside its energy. */
 const BASE_GAS = 21_000n
 /** The contract that the wallet's own table names. */

@@ -4,10 +4,11 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ADManager, encodeAdSource, WheelADManager, WheelAdvertisement } from './ads'
 import { AppFileSys } from './files'
 import { AppConfig, StoreMgr } from './globals'
+import { DAY } from './spans'
 import { Tools } from './tools'
 
 const picture = 'a picture'
-const tomorrow = Date.now() + 86_400_000
+const tomorrow = Date.now() + DAY
 let reply: object = {}
 let server: Awaited<ReturnType<typeof listen>>
 beforeAll(async () => {

@@ -1,4 +1,5 @@
 import { BlockchainDef } from './globals'
+import { SECOND } from './spans'
 import { tags } from './tools'
 import { hasNfts, isEvmChain } from '@nk/blockchain/chain/blockchainTools'
 import type { Abi, TokenInfo } from '@nk/blockchain/chain/Chain'
@@ -228,8 +229,8 @@ export class baseAppConfig {
 
   NetworkConfig: NetworkConfig = {}
   /** A model asked again within this time answers from memory. */
-  NetworkUpdateInterval = 10_000
-  NorvikChainNetworkUpdateInterval = 10_000
+  NetworkUpdateInterval = 10 * SECOND
+  NorvikChainNetworkUpdateInterval = 10 * SECOND
   realmConfig = {
     path: 'wallet',
     bizDbPath: 'business',

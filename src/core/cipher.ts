@@ -3,6 +3,7 @@ import { sha256 } from '@noble/hashes/sha2.js'
 import { keccak_256 } from '@noble/hashes/sha3.js'
 import { bytesToHex, concatBytes, randomBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { base64 } from '@scure/base'
+import { SECOND } from './spans'
 import { cbc, ecb, gcm, scrypt } from '@nk/blockchain/chain/keyCode'
 import { scryptAside } from '../platform/scryptAside'
 
@@ -13,7 +14,7 @@ const STRETCH = { logN: 15, r: 8, p: 1 }
 const MAX_LOG_N = 18 // 256 MiB: a damaged text must not exhaust a phone
 const SALT = 16
 const NONCE = 12
-const KEPT_FOR = 1000 // ms
+const KEPT_FOR = SECOND
 
 interface Stretched {
   password: string

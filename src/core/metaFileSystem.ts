@@ -1,6 +1,7 @@
 import { AppFileSys } from './files'
 import { HDownloader } from './globals'
 import { UNASKED } from './httpRequest'
+import { LIMIT, MINUTE } from './spans'
 import { isRecent, Tools } from './tools'
 
 interface FileReply {
@@ -11,9 +12,9 @@ interface FileReply {
 }
 
 /** After this time a download that never ended no longer stands in the way. */
-const DUPLICATE_WINDOW = 20_000
+const DUPLICATE_WINDOW = LIMIT.usual
 /** Screens ask for a picture each time they are drawn: one that can't be had would be fetched again and again. */
-const REST = 600_000
+const REST = 10 * MINUTE
 
 /** The pictures of NFTs. */
 export class metaFileSystem {

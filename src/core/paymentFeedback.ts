@@ -1,10 +1,10 @@
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { MultilineHttpRequest } from './httpRequest'
+import { LIMIT } from './spans'
 import { fewWords, PROMISE_TIMEOUT, Tools } from './tools'
 
 /** The `Hash` of an order is only its key. */
 type Paid = Pick<BlockchainTransaction, 'Hash' | 'SendFeedback'> & Partial<Pick<BlockchainTransaction, 'signedHash'>>
-const TIME_LIMIT = 20_000
 
 /** Tells the service that asked for a payment whether it is made. */
 export class paymentFeedback extends MultilineHttpRequest {
@@ -36,7 +36,7 @@ export class paymentFeedback extends MultilineHttpRequest {
         },
       }),
     )
-    await Tools.timeoutForPromise(answer, TIME_LIMIT).catch((error: Error) => {
+    await Tools.timeoutForPromise(answer, LIMIT.usual).catch((error: Error) => {
       throw error === PROMISE_TIMEOUT ? new Error('Network time out') : error
     })
     return 'Feedback check done'

@@ -1,6 +1,7 @@
 import { Buffer } from 'node:buffer'
 import { createDecipheriv, scryptSync } from 'node:crypto'
 import { expect, test } from 'vitest'
+import { HOUR } from './spans'
 import { isRecent, Tools } from './tools'
 
 const latin = (hex: string) => String.fromCharCode(...Tools.hexToBytes(hex))
@@ -85,5 +86,5 @@ test('a date formatted as a day comes back as the start of that day', () => {
 
 test('nothing is recent that was noted before the clock went back', () => {
   const now = Date.now()
-  expect([now - 50, now - 5000, now + 3_600_000].map((time) => isRecent(time, 1000))).toEqual([true, false, false])
+  expect([now - 50, now - 5000, now + HOUR].map((time) => isRecent(time, 1000))).toEqual([true, false, false])
 })

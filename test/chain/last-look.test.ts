@@ -292,7 +292,7 @@ const ownCalls: Record<string, () => Promise<unknown>> = {
     await token.SupplyAdmin.checkAdminRoleData()
     const action = token.SupplyAdmin.printTokenAction(shop, '5000000')!
     action.ActionTx = await action.createActionTx()!.updatePreSendInfos()
-    await signAndSendAction(phone(new BasePage({})), wallet, action, 30_000)
+    await signAndSendAction(phone(new BasePage({})), wallet, action)
     const read = (await Promise.all(looks)).join('\n').toLowerCase()
     for (const fact of ['amount to print: 5 ', shop]) expect(read).toContain(fact)
   },

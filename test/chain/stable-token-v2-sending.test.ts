@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { signAndSendAction } from '@app/base/pages/stableToken/v2/execute'
 import { BasePage } from '@app/base/ui/BasePage'
 import { type AlertButton, install } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { NSTV2AdminActionStage as stages } from '@nk/blockchain/chain/evm/stableTokenV2/action'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import { SETTLED } from '@nk/blockchain/chain/evm/transaction'
@@ -11,7 +12,6 @@ import { BuildWithTokens, createWallet, openFurtherChains, Password } from './fu
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
 
-const LIMIT = 30_000
 const evm = openFurtherChains(['Ethereum_Test'], { faucet: true }, BuildWithTokens)('Ethereum_Test')
 let wallet: HDWallet
 let token: NorvikStableTokenV2
@@ -41,13 +41,13 @@ async function printTooSlowly(gasLimit: string) {
   let release: (() => void) | undefined
   transaction.sendTransaction = (...request) => {
     release = () => broadcast(...request)
-    vi.advanceTimersByTime(LIMIT)
+    vi.advanceTimersByTime(LIMIT.long)
     vi.useRealTimers()
   }
   const page = Object.assign(new BasePage({}), { didMount: true })
   const send = action.send.bind(action)
   action.send = (options) => (vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true }), send(options))
-  expect(await signAndSendAction(page, wallet, action, LIMIT)).toBe('unclear')
+  expect(await signAndSendAction(page, wallet, action)).toBe('unclear')
   expect(token.SupplyAdmin.Actions[0]).toMatchObject({ ActionID: action.ActionID, Stage: stages.SendActionTx })
   release!()
   return action

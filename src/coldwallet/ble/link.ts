@@ -1,4 +1,5 @@
 import { Android } from '@core/globals'
+import { SECOND } from '@core/spans'
 import { pause, reasonOf } from '@core/tools'
 import { platform } from '@platform'
 import type { AdapterState, BleCentral, BleConnection, BlePeripheral, Stop } from '../../platform/ble'
@@ -39,9 +40,8 @@ export type NotifyListener = (value: string | null) => void
 
 const DESCRIPTOR = '0000fd03-0000-0001-0008-00aebfb08322'
 const MTU = 512
-// In milliseconds
-const AFTER_CONNECTING = 1000
-const BEFORE_RETRY = 100
+const AFTER_CONNECTING = SECOND
+const BEFORE_RETRY = 100 // ms
 
 /** One connection at a time over Bluetooth Low Energy. */
 export class Bluetooth40 {

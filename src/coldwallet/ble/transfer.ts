@@ -1,3 +1,4 @@
+import { LIMIT } from '@core/spans'
 import { reasonOf } from '@core/tools'
 import type { Message } from '../qr/coder'
 import { CSWalletBLECodecV3, CSWalletBLECoder as Coder, NorvikBLECodeAction as ACTION, type Reply } from './coder'
@@ -18,11 +19,8 @@ export type TransferResult =
   | { readonly error: true; readonly message: string; readonly data: TransferRequest }
 type Progress = (fraction: number) => void
 
-// In milliseconds
-const CONNECT_LIMIT = 20_000
-const SILENCE_LIMIT = 20_000
 /** From the end of a reply to the next step: the device has to see the subscription end. */
-const AFTER_REPLY = 200
+const AFTER_REPLY = 200 // ms
 
 const NO_DATA = 'receive invalid data!'
 
@@ -83,7 +81,7 @@ export class BLEDeviceCSWallet extends BLEDevice {
       const fail = (reason: unknown) => end(() => reject(new Error(reasonOf(reason))))
       const awaitFrame = () => {
         clearTimeout(silence)
-        silence = setTimeout(fail, SILENCE_LIMIT, 'notify ble data fail!')
+        silence = setTimeout(fail, LIMIT.usual, 'notify ble data fail!')
       }
       const onValue = (value: string | null) => {
         if (isOver) return
@@ -173,7 +171,7 @@ async function connect(device: BLEDevice, signal: AbortSignal): Promise<void> {
     timer = setTimeout(() => {
       console.log('ble connect time out')
       reject(new Error('Connect timeout'))
-    }, CONNECT_LIMIT)
+    }, LIMIT.usual)
   })
   await Promise.race([device.connect().catch(failsAs('Connect device fail')), givenUp]).finally(() =>
     clearTimeout(timer),

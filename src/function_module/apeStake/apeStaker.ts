@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
+import { MINUTE } from '@core/spans'
 import { pause, reasonOf } from '@core/tools'
 import type { PassingCall } from '@nk/blockchain/chain/evm/contractTx'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -12,7 +13,8 @@ import { type StakeListener, type StakeReport, successes } from './states'
 
 export { UserStakeApeState } from './states'
 
-const TIME_LIMIT = 600_000
+/** For up to three transactions, each with its block. */
+const TIME_LIMIT = 10 * MINUTE
 /** In wei: what an action wants to find for its fee. */
 const GAS_RESERVE = '10000000000000000'
 const UNCERTAIN = { isUncertain: true } as const

@@ -1,5 +1,6 @@
 import { _t } from '@core/globals'
 import { HttpRequestBase, type Fields, type HttpReply, MultilineHttpRequest } from '@core/httpRequest'
+import { LIMIT } from '@core/spans'
 import { reasonOf } from '@core/tools'
 import { UncertainError } from '@nk/blockchain/model'
 import type { Row } from './records'
@@ -49,7 +50,7 @@ const isGood = (reply: unknown) => typeof Reflect.get(Object(reply), 'error') ==
 
 class ServiceLine extends MultilineHttpRequest {
   /** Over HTTP/1.1 a browser opens six connections to a host: questions that hang would keep the chains' from theirs. */
-  protected override readonly longest = 20_000
+  protected override readonly longest = LIMIT.usual
 }
 
 /** The envelope of the exchange service: a form whose first field is `method`. */

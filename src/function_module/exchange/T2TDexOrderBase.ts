@@ -1,6 +1,7 @@
 import type { TextKey } from '@app/base/texts'
 import { BigNumber } from '@core/bigNumber'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
+import { MINUTE } from '@core/spans'
 import { isRecent, reasonOf, Tools } from '@core/tools'
 import { HDKey, loadKeyCode } from '@nk/blockchain/chain/keyCode'
 import { evmKeys } from '@nk/blockchain/chain/keys'
@@ -75,8 +76,8 @@ export const filled = (source: object, fields: readonly string[]): object =>
 
 /** What the user has agreed to. */
 const terms = ['PaymentTokenAmount', 'ProvideTokenAmount', 'PaymentAddress', 'ProvideToAddress', 'LockAddress'] as const
-/** Milliseconds. After it, the rate of an order that nobody has registered is nobody's offer any more. */
-const OFFER_LIFE = 5 * 60_000
+/** After it, the rate of an order that nobody has registered is nobody's offer any more. */
+export const RATE_LIFE = 5 * MINUTE
 
 /** The service takes the payment of every registered order for sent. The phone that would send it may know better. */
 export const heeding = (known: OrderRecord | null, told: OrderRecord): OrderRecord =>
@@ -237,7 +238,7 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
 
   /** Its rate was that of a moment long ago. */
   get isOutdated(): boolean {
-    return !isRecent(this.Time, OFFER_LIFE)
+    return !isRecent(this.Time, RATE_LIFE)
   }
   /** Registers the signed order. The payment may go out only after a success. */
   sendOrder(done: Done<this>): void {

@@ -1,8 +1,8 @@
 import { openDeFiWorld } from '@test/defi'
 import { expect, test } from 'vitest'
+import { DAY } from '@core/spans'
 import { DefiPushMessageMgr } from './DefiPushMessageMgr'
 
-const DAY = 86_400_000
 const item = (id: number, age: number, type = 0) => ({
   id,
   update_time: Date.now() - age * DAY,

@@ -1,13 +1,14 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { StoreMgr } from '@core/globals'
+import { DAY, MINUTE } from '@core/spans'
 import { Tools } from '@core/tools'
 import { ask, fresh, type Source } from '@nk/blockchain/model'
 import { DefiPushMessage, messageClient } from './DefiPushMessage'
 import type { DefiPushMessageNetwork, MessagePage } from './DefiPushMessageNetwork'
 
-const POLLING = 120_000
+const POLLING = 2 * MINUTE
 const SCREENFUL = 7
-const KEPT_FOR = 30 * 24 * 3600 * 1000
+const KEPT_FOR = 30 * DAY
 
 const isOld = ({ PublishTime }: DefiPushMessage) => Date.now() - PublishTime > KEPT_FOR
 

@@ -1,4 +1,5 @@
 import { _t } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { reasonOf, Tools } from '@core/tools'
 import { platform } from '@platform'
 import type { Tag } from '../../../platform/nfc'
@@ -9,8 +10,6 @@ export interface Detection {
   readonly text: string
   readonly failure?: unknown
 }
-
-const WRITE_LIMIT = 20_000
 
 const isNamed = (failure: unknown, name: string) => failure instanceof DOMException && failure.name === name
 /** The wait for a tag was given up: nobody needs to be told. */
@@ -77,7 +76,7 @@ export class nfcManager {
       })
       return sameTag()
     }
-    const written = await Tools.timeoutForPromise(write(), WRITE_LIMIT)
+    const written = await Tools.timeoutForPromise(write(), LIMIT.usual)
     if (written.text !== text) throw new Error(_t('nfcManager.notWritten'))
   }
 

@@ -1,4 +1,5 @@
 import { _t, passwordPrompt } from '@core/globals'
+import { SECOND } from '@core/spans'
 import { pause, PROMISE_TIMEOUT, reasonOf, Tools } from '@core/tools'
 import { RefusedError } from '../model'
 import { languageOfMnemonic } from '../wallet/mnemonic'
@@ -56,7 +57,8 @@ export interface WalletCardCore extends CardPayload {
 }
 
 const PROMPT_DELAY = 300 // the phone's own sheet has gone by then
-const SERVER_LIMIT = 16_000
+/** The user holds the card meanwhile. */
+const SERVER_LIMIT = 16 * SECOND
 
 const good = (message: ReadingNFCMessage, data?: unknown): CardReport => ({ error: false, message, data })
 const bad = (message: CardReport['message'], data?: unknown): CardReport => ({ error: true, message, data })

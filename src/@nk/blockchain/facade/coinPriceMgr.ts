@@ -1,6 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { AppConfig, StoreMgr } from '@core/globals'
 import { MultilineHttpRequest } from '@core/httpRequest'
+import { SECOND } from '@core/spans'
 import { isRecent } from '@core/tools'
 import { chains } from '../chain/chains'
 import { supportCoinSymbolList } from '../chain/supportedCoins'
@@ -78,7 +79,7 @@ interface PriceReply {
   readonly data?: unknown
 }
 
-const FRESH = 2000 // ms
+const FRESH = 2 * SECOND
 const BATCH = 10
 
 /** Market prices in dollars, yuan, yen and bitcoin. */

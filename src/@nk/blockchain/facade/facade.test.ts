@@ -1,6 +1,7 @@
 import { listen } from '../../../../dev/servers'
 import { install, RedEvave } from '@core/globals'
 import { redEvave } from '@core/redEvave'
+import { DAY } from '@core/spans'
 import { openWorld } from '@test/world'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { ETHNetwork } from '../chain/ethereum/index'
@@ -61,7 +62,7 @@ test('those who need gas prices at the same time ask once, and a failed refresh 
   await RedEvave.RecommendedGasPricesHelper.loadRecommendedGasPricesFromStore()
   expect(RedEvave.RecommendedGasPricesHelper.getRecommendTxFeeRateOfChain('Ethereum')).toEqual(prices)
 
-  vi.useFakeTimers({ toFake: ['Date'], now: prices.updateTime + 2 * 86_400_000 })
+  vi.useFakeTimers({ toFake: ['Date'], now: prices.updateTime + 2 * DAY })
   onTestFinished(() => void vi.useRealTimers())
   expect(RedEvave.RecommendedGasPricesHelper.getRecommendTxFeeRateOfChain('Ethereum')).toBeNull()
   expect(RedEvave.RecommendedGasPricesHelper.lastHeard('Ethereum')).toEqual(prices)

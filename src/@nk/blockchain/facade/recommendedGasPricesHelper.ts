@@ -1,4 +1,5 @@
 import { _t, AppConfig, StoreMgr } from '@core/globals'
+import { DAY } from '@core/spans'
 import { isRecent } from '@core/tools'
 import { registered } from '../chain/registry'
 import type { ChainDataSource, GasPrices } from '../network/ChainDataSource'
@@ -6,8 +7,8 @@ import type { ChainNetworkDescriptor as Line } from '../network/ChainNetworkDesc
 import type { chainNetworkSet } from '../network/chainNetworkSet'
 
 const STORE_KEY = 'RecommendedGasPrices'
-/** Milliseconds. Where nobody tells today's fee, one of last week may be two hundred times as high. */
-const LONGEST_USE = 86_400_000
+/** Where nobody tells today's fee, one of last week may be two hundred times as high. */
+const LONGEST_USE = DAY
 
 /** The last recommended fee rates of each chain. The app's line tells them, unless a given line serves another network. */
 export class recommendedGasPricesHelper {

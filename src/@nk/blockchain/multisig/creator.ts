@@ -1,5 +1,6 @@
 import type { MultisigConfig } from '@core/baseAppConfig'
 import { _t, RedEvave } from '@core/globals'
+import { MINUTE } from '@core/spans'
 import { reasonOf } from '@core/tools'
 import type { NorvikDAduriMainToken } from '../chain/evm/coin'
 import type { createMultisigAccountTransaction } from '../chain/evm/contractTx'
@@ -45,7 +46,8 @@ interface Task {
   readonly agreesTo?: Agreement
 }
 
-const TIME_LIMIT = 300_000
+/** For the questions and the broadcast: the account is there once its call is sent. */
+const TIME_LIMIT = 5 * MINUTE
 
 /** Makes accounts at the factory of one entry, paid and signed by one coin of this phone. One at a time. */
 export class multisigAccountCreator {

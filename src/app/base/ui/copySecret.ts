@@ -1,8 +1,7 @@
 import { _t } from '@core/globals'
+import { MINUTE } from '@core/spans'
 import { platform } from '@platform'
 import type { Page } from './BasePage'
-
-const LIFE = 60_000 // ms
 
 /** Empties the clipboard if the secret is still there. Only a page with the focus may look, which comes after it shows. */
 async function forget(secret: string): Promise<void> {
@@ -13,5 +12,5 @@ async function forget(secret: string): Promise<void> {
 /** For what opens a wallet: it leaves the clipboard after a minute, where the app may look into that. */
 export async function copySecret(page: Page, secret: string): Promise<void> {
   await page.copy(secret, _t('backupMnemonicPage.copySuccess'), 4000)
-  setTimeout(() => void forget(secret), LIFE)
+  setTimeout(() => void forget(secret), MINUTE)
 }

@@ -7,6 +7,7 @@ import { PullRefresh } from '@app/base/ui/lists/PullRefresh'
 import { Spinner } from '@app/base/ui/Spinner'
 import { BigNumber } from '@core/bigNumber'
 import { _t, RedEvave } from '@core/globals'
+import { LIMIT, SECOND } from '@core/spans'
 import { reasonOf, Tools } from '@core/tools'
 import type { PoolInfos, StakeToken, UserInfos } from '../StakeReader'
 import { type StakeListener, successes } from '../states'
@@ -28,8 +29,7 @@ interface State {
 }
 type ActionRoute = 'StakeApeTokenPage' | 'ClaimApeTokenPage' | 'WithdrawApeTokenPage'
 
-const REFRESH_LIMIT = 20_000
-const AUTO_REFRESH = 10_000
+const AUTO_REFRESH = 10 * SECOND
 
 /** The "Stake" tab: the pool, the user's part of it, and the next step. */
 export class StakeApeHomeDialog extends BaseDialog<Props, State> {
@@ -64,7 +64,7 @@ export class StakeApeHomeDialog extends BaseDialog<Props, State> {
       watchdog = this.runDelay(() => {
         this.toastMessage(_t('common.updateTimeOut'), 1000)
         watchdog = this.runDelay(reject, 1200, new Error('update info timeout.'))
-      }, REFRESH_LIMIT)
+      }, LIMIT.usual)
     })
     try {
       await Promise.race([this.readFigures(), timeUp])

@@ -1,11 +1,12 @@
 import { _t } from '@core/globals'
 import { type HttpRequest, HttpRequestBase } from '@core/httpRequest'
+import { LIMIT } from '@core/spans'
 import type { Callback } from '../../model'
 import { failure, readAnswer } from '../../network/DataServerClient'
 
 /** The client of a public service that has one base and answers plain JSON. */
 export class JsonClient extends HttpRequestBase {
-  protected override readonly longest = 20_000
+  protected override readonly longest = LIMIT.usual
 
   /** `read` turns the reply into the result; whatever it throws is the failure. */
   protected request<D, T>(request: Omit<HttpRequest, 'callback'>, callback: Callback<T>, read: (data: D) => T): void {

@@ -1,5 +1,6 @@
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import { fetchForeign, LARGEST, limited, readJson } from '@core/httpRequest'
+import { DAY, LIMIT } from '@core/spans'
 import { Tools } from '@core/tools'
 import { readRows } from '../../coin/soundRows'
 import { answer, type Callback, RefusedError, type Source, UncertainError } from '../../model'
@@ -39,8 +40,6 @@ const TRANSFERS = ['0x1::aptos_account::transfer', '0x1::aptos_account::transfer
 const PAGE_SIZE = 30
 /** Of one walk. */
 const MOST_PAGES = 20
-const LIMIT = 20_000
-const DAY = 86_400_000
 /** In octas: a hundred times the usual price. No unit of gas is worth more, whatever a server says. */
 const HIGHEST_GAS_PRICE = 10_000
 
@@ -120,7 +119,7 @@ export class NorvikAPTNetwork implements EvmDataSource {
     if (!this.base) throw new RefusedError('invalid url')
     const { status, ok, body } = await fetchForeign(this.base + path, {
       ...request,
-      signal: AbortSignal.timeout(LIMIT),
+      signal: AbortSignal.timeout(LIMIT.usual),
     })
       .then(async (response) => ({
         status: response.status,

@@ -1,4 +1,5 @@
 import { HttpRequestBase } from '@core/httpRequest'
+import { LIMIT } from '@core/spans'
 import { ask, type Source } from '../../model'
 import { isArUrlStr, isHttpUrlStr, isIpfsUrlStr, textOfMaker as text, toHttpUrl } from './metadata'
 
@@ -28,7 +29,7 @@ function decode(json: unknown): Source {
 export class metaNetwork extends HttpRequestBase {
   protected override readonly largest = 5_000_000
   /** An NFT can be added, and sent, without what describes it: the page waits for half a minute in all. */
-  protected override readonly longest = 15_000
+  protected override readonly longest = LIMIT.usual
 
   /** Gateways get none of the extra headers. */
   async getTokenMetadataSchema(url: string, extra: Readonly<Record<string, string>> = {}): Promise<Source> {

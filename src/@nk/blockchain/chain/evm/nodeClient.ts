@@ -1,5 +1,6 @@
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import { fetchForeign, type Fields } from '@core/httpRequest'
+import { LIMIT } from '@core/spans'
 import { reasonOf, Tools } from '@core/tools'
 import { isSoundRow, type Row } from '../../coin/soundRows'
 import { answer, type Callback, RefusedError, UncertainError, unlessRefused } from '../../model'
@@ -11,7 +12,6 @@ import type { EvmNetwork, Verified } from './network'
 import { needed, text, type TransactionInfo, whole } from './rows'
 import type { BalanceReply, ListQuery, ListReply, NonceReply, RpcRequest, TokenBalanceReply } from './source'
 
-const LIMIT = 20_000 // ms
 /** A gateway says so when the node behind it gave no answer. */
 const INTERNAL_ERROR = -32603
 
@@ -22,7 +22,7 @@ async function callNode<T>(url: string, method: string, params: readonly unknown
     // Nodes allow a page no other header
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ jsonrpc: '2.0', id: 1, method, params }),
-    signal: AbortSignal.timeout(LIMIT),
+    signal: AbortSignal.timeout(LIMIT.usual),
   }).catch((cause: unknown) => Promise.reject(new UncertainError(_t('common.noAnswer'), { cause })))
   const { result, error } = Object(await response.json().catch(() => null)) as { result?: T; error?: Row }
   if (error) throw new (error.code === INTERNAL_ERROR ? UncertainError : RefusedError)(text(error.message))

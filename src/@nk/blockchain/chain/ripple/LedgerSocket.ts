@@ -1,4 +1,5 @@
 import { _t } from '@core/globals'
+import { LIMIT, MINUTE } from '@core/spans'
 import { Tools } from '@core/tools'
 import { RefusedError, UncertainError } from '../../model'
 
@@ -19,10 +20,8 @@ interface Response {
   readonly error_message?: string
 }
 
-/** Milliseconds for a connection to open, and for an answer. */
-const LIMIT = 20_000
 /** Public servers drop quiet connections anyway, and a line that was replaced must not keep one. */
-const IDLE = 60_000
+const IDLE = MINUTE
 
 /** One connection. Once it has ended it is never used again. */
 class Connection {
@@ -55,7 +54,7 @@ class Connection {
     clearTimeout(this.idle)
     this.idle = setTimeout(() => this.end(), IDLE)
     // After such a silence the connection is dead, whatever it says
-    const limit = setTimeout(() => this.end(), LIMIT)
+    const limit = setTimeout(() => this.end(), LIMIT.usual)
     try {
       await this.opened
       if (this.hasEnded) return null

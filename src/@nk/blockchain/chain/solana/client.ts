@@ -1,5 +1,6 @@
 import { base58 } from '@scure/base'
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
+import { SECOND } from '@core/spans'
 import { reasonOf } from '@core/tools'
 import { answer, ask, type Callback, type Source } from '../../model'
 import { type ServerLine, wholeNumber } from '../../network/DataServerClient'
@@ -29,8 +30,8 @@ interface Details {
 const PAGE_SIZE = 10
 /** Of one walk. */
 const MOST_PAGES = 20
-/** Milliseconds after which a page goes out with the rows that are there. */
-const PAGE_LIMIT = 10_000
+/** After it a page goes out with the rows that are there. */
+const PAGE_LIMIT = 10 * SECOND
 const METHOD_NOT_FOUND = -32601
 /** A payment holds for 150 blocks from its blockhash on. One that is final already has used up a quarter of them. */
 const COMMITMENT = 'confirmed'

@@ -1,5 +1,6 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { _t, RedEvave } from '@core/globals'
+import { DAY, MINUTE } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { Source } from '../../model'
 import type { WalletAccount } from '../../wallet/WalletAccount'
@@ -21,7 +22,7 @@ import { tokenInfos } from './tokenInfos'
 import { TronUtil } from './util'
 
 /** A minute less than the longest that the chain allows. */
-const LIFETIME = 86_340_000
+const LIFETIME = DAY - MINUTE
 /** A bit for each type of contract that the partners may sign: 0 to 6, 8 to 20, 30 to 33 and 41 to 46. */
 const OPERATIONS = '7fff1fc0037e'.padEnd(64, '0')
 /** The chain's number for a permission that is neither the owner's nor a witness's. */

@@ -2,6 +2,7 @@ import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { BigNumber } from '@core/bigNumber'
 import { AppConfig } from '@core/globals'
+import { HOUR } from '@core/spans'
 import { Tools } from '@core/tools'
 import { ask, type Callback } from '../../model'
 import { unitsOf, valueFormatter } from '../units'
@@ -9,7 +10,6 @@ import * as address from './address'
 import type { TronBlock } from './client'
 import type { Transaction } from './protobuf'
 
-const HOUR = 3_600_000
 const unitMap = { sun: 1, trx: 1_000_000 }
 const units = unitsOf(unitMap, { coin: 'trx', toSmallest: 'toSun', toCoin: 'toTRX', fromFiat: 'fiatToSun' })
 

@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { Nfc } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, type AlertButton } from '@core/globals'
+import { SECOND } from '@core/spans'
 import { UnclearPassword } from '@nk/blockchain/card/issuing'
 import { NFCManager } from '@nk/blockchain/card/nfcManager'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
@@ -11,7 +12,7 @@ import { readCard } from '../../ui/readCard'
 import { whyFailed } from '../../ui/whyFailed'
 import { NfcSignedBasePage } from '../payment/signing'
 
-const SUCCESS_TIME = 2000
+const SUCCESS_TIME = 2 * SECOND
 
 /** The base of the pages that work on a card itself. Closing one ends its read or write. */
 export abstract class CardPage<P = object, S = object> extends NfcSignedBasePage<P, S> {

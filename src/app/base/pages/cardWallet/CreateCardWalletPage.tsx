@@ -1,6 +1,7 @@
 import { Copy } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { PROMISE_TIMEOUT, reasonOf, Tools } from '@core/tools'
 import { CardRefusal, NewCardWallet } from '@nk/blockchain/card/issuing'
 import { isGivenUp, NFCManager } from '@nk/blockchain/card/nfcManager'
@@ -12,8 +13,6 @@ import { CardPasswordField } from './parts'
 import { MainButton } from '../../ui/MainButton'
 import { whyFailed } from '../../ui/whyFailed'
 import './cardWallet.css'
-
-const CARD_LIMIT = 20_000
 
 interface Props {
   /** Without them the page makes new words, and shows them in the end. */
@@ -77,7 +76,7 @@ export class CreateCardWalletPage extends CardPage<Props, State> {
     return wallet.textToRepeat(await this.waitForCard())
   }
   private waitForCard() {
-    return Tools.timeoutForPromise(this.readTag(), CARD_LIMIT)
+    return Tools.timeoutForPromise(this.readTag(), LIMIT.usual)
   }
   /** Stretching the password stops the screen: the text must be drawn before. */
   private step(text: string): Promise<void> {

@@ -2,6 +2,7 @@ import { Search } from 'lucide-react'
 import { createRef, Fragment, memo, type ReactNode, useRef } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, AppSetting, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { pause, reasonOf } from '@core/tools'
 import { isSameToken, mainCoinsOfChain } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -25,8 +26,6 @@ import { CoinListCell } from './CoinListCell'
 import { lossesIn, stepsBefore } from './openEnds'
 import { walletKinds } from './walletKinds'
 import { whyFailed } from '../../ui/whyFailed'
-
-const LIMIT = 20_000 // ms
 
 /** Once the user has confirmed one, tokens leave cold and card wallets unasked until the app ends. */
 let hadConfirmedTokenRemoval = false
@@ -90,7 +89,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
   private async knowsDecimals(coin: BlockChainCoin): Promise<boolean> {
     coin.updateTokenWithInfo({ WalletID: this.wallet.WalletID })
     try {
-      await this.waitFor(coin.checkDecimals(), { busy: _t('manageHDWalletCoinPage.addingCoin'), limit: LIMIT })
+      await this.waitFor(coin.checkDecimals(), { busy: _t('manageHDWalletCoinPage.addingCoin'), limit: LIMIT.usual })
     } catch (error) {
       if (coin.Decimal < 0) this.showAlert(_t('manageHDWalletCoinPage.addFail'), whyFailed(error))
     }

@@ -1,6 +1,7 @@
 import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { _t, AppConfig, BlockchainDef, iOS, RedEvave } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { Tools } from '@core/tools'
 import { codeVersionOf, csWalletQRCoder } from '@coldwallet/qr/cold'
 import { isV1TokenChain } from '@coldwallet/qr/coldV1'
@@ -112,8 +113,6 @@ export class SyncTimestampPage extends RenewedCodePage {
   }
 }
 
-const UPDATE_LIMIT = 16_800
-
 export class SyncEthGasPage extends RenewedCodePage<QRCodePageState & { currentChain: string }> {
   override state = { qrCodeCurrentPage: 0, currentChain: BlockchainDef.CHAIN_NAME.Ethereum as string }
 
@@ -134,7 +133,7 @@ export class SyncEthGasPage extends RenewedCodePage<QRCodePageState & { currentC
     const update = RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(this.state.currentChain)
     this.waitFor(update, {
       busy: _t('syncGasPricesPage.updating'),
-      limit: UPDATE_LIMIT,
+      limit: LIMIT.usual,
       late: () => this.encodeAgain(),
     }).then(
       () => this.encodeAgain(),

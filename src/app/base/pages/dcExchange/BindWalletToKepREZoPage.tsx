@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { Circle, CircleCheck, Wallet, X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { SiteCallback } from '@function_module/dcExchange/codec'
 import { KepDCExchangeMgr } from '@function_module/dcExchange/KepDCExchangeMgr'
@@ -57,8 +58,6 @@ interface State {
   ticked: readonly WalletAccount[]
 }
 
-const BIND_LIMIT = 15_000
-
 /** Tells an exchange site the addresses of the wallets that the user chooses. */
 export class BindWalletToKepREZoPage extends NavBarPage<Props, State> {
   override state: State = { ticked: [] }
@@ -86,7 +85,7 @@ export class BindWalletToKepREZoPage extends NavBarPage<Props, State> {
     const timer = this.runDelay(() => {
       this.hideActivityToast()
       this.toastMessage(_t('DCExchange.bindingWalletTimeout'), 1500)
-    }, BIND_LIMIT)
+    }, LIMIT.usual)
     try {
       await this.site.bindWalletForREZo(Feedback.Url, Feedback.OrderID, this.state.ticked, SupportChains)
       if (!this.didMount) return

@@ -3,6 +3,7 @@ import { ReceiptText } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import type { PaymentOrder, SignedPayment } from '@function_module/dcExchange/codec'
 import { createTransactions, paymentCoins, type PaymentRow, paymentRows } from '@function_module/dcExchange/paymentRows'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
@@ -81,8 +82,6 @@ interface State {
   rows?: readonly (PaymentRow | null)[]
 }
 
-const LIMIT = 25_000
-
 /** Signs the payments of an exchange site's order. The site sends them to their chains. */
 export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State> {
   override state: State = {}
@@ -107,7 +106,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
       this.hideActivityToast()
       this.toastMessage(_t('coinPage.updateTimeOut'), 1500)
       this.setState({ rows: [] })
-    }, LIMIT)
+    }, LIMIT.long)
     try {
       await Promise.all(coins.map((coin) => refreshForPayment(coin)))
       this.setState({ rows: await paymentRows(this.wallet, this.order.Txs) })
@@ -155,7 +154,10 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
   protected override async mayLeave(payments: readonly SignedPayment[]): Promise<boolean> {
     for (const { transaction } of payments) {
       if (!transaction.checkNonceForSending) continue
-      const asked = this.waitFor(transaction.checkNonceForSending(), { busy: _t('common.refreshing'), limit: LIMIT })
+      const asked = this.waitFor(transaction.checkNonceForSending(), {
+        busy: _t('common.refreshing'),
+        limit: LIMIT.long,
+      })
       const nonces = await asked.catch(() => null)
       if (!nonces || standingOf(nonces) === 'used') {
         this.showAlert(_t('sendTxPage.verifyFail'), _t(nonces ? 'sendTxPage.nonceDifferent' : 'common.noAnswer'))

@@ -1,3 +1,4 @@
+import { RATE_LIFE } from '@function_module/exchange/T2TDexOrderBase'
 import { Button } from 'antd-mobile'
 import { ArrowDownUp, ChevronRight, History } from 'lucide-react'
 import type { ReactNode } from 'react'
@@ -5,6 +6,7 @@ import { agrees } from '@core/agrees'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
 import { _t, Images, RedEvave } from '@core/globals'
+import { LIMIT, MINUTE, SECOND } from '@core/spans'
 import { isRecent, PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -18,7 +20,7 @@ import { PullRefresh } from '../../ui/lists/PullRefresh'
 import { HIDDEN } from '../home/amounts'
 import { confirmPayment } from '../payment/questions'
 import { BasePinCodeMgrPage } from '../walletManagement/BasePinCodeMgrPage'
-import { claimGas, claimNotes, ExchangeForm, exchangeWallets, RATE_LIFE, type Side } from './exchangeForm'
+import { claimGas, claimNotes, ExchangeForm, exchangeWallets, type Side } from './exchangeForm'
 import { SideCard } from './parts'
 import type { PaymentTxCell } from './PaymentTxCell'
 import { walletTitle } from './WalletChoiceRow'
@@ -29,11 +31,10 @@ import { notSigned } from '../payment/signing'
 /** "activity" makes the user wait, "refreshing" begins anew without amounts, "quiet" does neither. */
 type RefreshMode = 'activity' | 'refreshing' | 'quiet'
 
-export const LIMIT = 20_000
 /** Before a signature some ten questions go out, one after the other. */
-export const LONG_LIMIT = 60_000
+export const SIGNING_LIMIT = MINUTE
 /** Between two questions for a rate or a fee price that didn't come. */
-const ASK_AGAIN = 15_000
+const ASK_AGAIN = 15 * SECOND
 
 /** Exchanges one token for another at the service's rate. */
 export class T2TDExchangePage extends BasePinCodeMgrPage {
@@ -80,7 +81,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     this.refreshPage()
     try {
       const busy = mode === 'activity' ? _t('common.refreshing') : undefined
-      await this.waitFor(this._updateData(), { busy, limit: LIMIT, late: () => this.refreshPage() })
+      await this.waitFor(this._updateData(), { busy, limit: LIMIT.usual, late: () => this.refreshPage() })
     } catch (error) {
       console.log(`exchange page update error: ${reasonOf(error)}`)
       this.toastMessage(error === PROMISE_TIMEOUT ? _t('coinPage.updateTimeOut') : whyFailed(error), 1500)
@@ -99,7 +100,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
   private nextAsking?: number
   private async askAgain(): Promise<void> {
     if (document.visibilityState === 'visible' && this.refreshes === 0)
-      await this.waitFor(this.form.askForMissingTerms(), { limit: LIMIT, late: () => this.refreshPage() }).catch(
+      await this.waitFor(this.form.askForMissingTerms(), { limit: LIMIT.usual, late: () => this.refreshPage() }).catch(
         (error: unknown) => console.log(`exchange terms error: ${reasonOf(error)}`),
       )
     this.refreshPage()
@@ -213,7 +214,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     if (password === null) return
 
     const busy = _t('paymentBTCPage.creatingTx')
-    const create = () => this.waitFor(cell.createTx(payment, exchanger), { busy, limit: LONG_LIMIT })
+    const create = () => this.waitFor(cell.createTx(payment, exchanger), { busy, limit: SIGNING_LIMIT })
     const sign = async (transaction: BlockchainTransaction) => {
       await this.pause(200) // deriving the key stops the screen: the toast must be drawn before
       await signExchangePayment({ exchanger, wallet, transaction, output }, password)
@@ -233,7 +234,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
 
   private async canPayFee(cell: PaymentTxCell, amount: string, exchanger: T2TDExchanger): Promise<boolean> {
     try {
-      const wait = { busy: _t('common.refreshing'), limit: LONG_LIMIT }
+      const wait = { busy: _t('common.refreshing'), limit: SIGNING_LIMIT }
       const { statu, coinName } = await this.waitFor(cell.isEnoughFee(amount, exchanger), wait)
       if (!statu)
         this.showAlert(
@@ -251,8 +252,8 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
   private async mayClaim({ ExchangeTag }: T2TDExchanger): Promise<boolean> {
     const gas = this.form.ProvideToken?.GasToken
     if (!gas) return true
-    await this.waitFor(gas.getBalance(), { busy: _t('common.refreshing'), limit: LIMIT }).catch((error: unknown) =>
-      console.log(`update gas balance fail: ${reasonOf(error)}`),
+    await this.waitFor(gas.getBalance(), { busy: _t('common.refreshing'), limit: LIMIT.usual }).catch(
+      (error: unknown) => console.log(`update gas balance fail: ${reasonOf(error)}`),
     )
     if (BigNumber(gas.Balance.defaultUnit).gte(Number.parseFloat(claimGas(ExchangeTag, gas)))) return true
     const notes = [_t('T2TExchange.exchangeSuccessWithClaim'), ...claimNotes(ExchangeTag, gas)].join('\n')

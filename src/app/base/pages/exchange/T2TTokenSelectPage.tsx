@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { LIMIT } from '@core/spans'
 import { reasonOf } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -17,8 +18,6 @@ interface Props {
   onSelectedToken?(info: AssetInfo): void
 }
 
-const LIMIT = 12_000
-
 /** Picks the token of one side of a pair. */
 export class T2TTokenSelectPage extends NavBarPage<Props> {
   private readonly rows = (this.props.tokenInfoList ?? []).map((info) => ({
@@ -28,7 +27,7 @@ export class T2TTokenSelectPage extends NavBarPage<Props> {
 
   private async refreshBalances(): Promise<void> {
     const balances = Promise.all(this.rows.map(({ instance }) => instance?.getListedBalance()))
-    await this.waitFor(balances, { limit: LIMIT, late: () => this.refreshPage() }).catch((error: unknown) =>
+    await this.waitFor(balances, { limit: LIMIT.quick, late: () => this.refreshPage() }).catch((error: unknown) =>
       console.log(`update balance fail: ${reasonOf(error)}`),
     )
     this.refreshPage()

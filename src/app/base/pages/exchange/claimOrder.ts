@@ -1,5 +1,6 @@
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import { UncertainError } from '@nk/blockchain/model'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -8,7 +9,7 @@ import type { Page } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
 import { whyFailed } from '../../ui/whyFailed'
 import { confirmPayment, confirmSending } from '../payment/questions'
-import { LIMIT, LONG_LIMIT } from './T2TDExchangePage'
+import { SIGNING_LIMIT } from './T2TDExchangePage'
 
 /**
  * Signs the claim of an order's payout and hands it to the service. The user reads how it ended. `onTried` looks how the order
@@ -24,7 +25,7 @@ export async function claimOrder(
   try {
     // The page may have stood open for a day: the service signs a new permit once one has run out
     if (order.ReclaimDeadline && order.ReclaimDeadline < Date.now())
-      await page.waitFor(order.updateOrderInfo(), { busy: _t('common.refreshing'), limit: LONG_LIMIT })
+      await page.waitFor(order.updateOrderInfo(), { busy: _t('common.refreshing'), limit: SIGNING_LIMIT })
     order.ClaimToken = RedEvave.AppT2TDExchangeMgr!.claimTokenFor(order, wallet)
     await signAndHandOver(page, order, wallet, onTried)
     page.showAlert(_t('T2TExchange.claimTokenSuccess'), _t('T2TExchange.claimTokenSuccessMsg'))
@@ -48,9 +49,9 @@ async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HD
   const claim = order.createClaimTx()
   if (!claim) throw new Error('can not create claim tx')
   const busy = _t('common.refreshing')
-  await page.waitFor(claim.updatePreSendInfos(), { busy, limit: LONG_LIMIT })
+  await page.waitFor(claim.updatePreSendInfos(), { busy, limit: SIGNING_LIMIT })
   // A payment that the network has lost may still arrive: of the two, the chain takes one
-  const nonces = await page.waitFor(claim.checkNonceForSending(), { busy, limit: LONG_LIMIT })
+  const nonces = await page.waitFor(claim.checkNonceForSending(), { busy, limit: SIGNING_LIMIT })
   if (!(await confirmPayment(page, claim, 'call')) || !(await confirmSending(claim, { nonces })))
     return Promise.reject('cancel')
 
@@ -71,7 +72,7 @@ async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HD
     onTried()
   })
   await page
-    .waitFor(handedOver, { busy: _t('T2TExchange.registerClaimOrder'), limit: LIMIT })
+    .waitFor(handedOver, { busy: _t('T2TExchange.registerClaimOrder'), limit: LIMIT.usual })
     .catch((error: unknown) => {
       throw error === PROMISE_TIMEOUT ? new UncertainError(_t('common.timeout')) : error
     })

@@ -4,6 +4,7 @@ import { isRecent, reasonOf, Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDExchanger } from '@function_module/exchange'
+import { RATE_LIFE } from '@function_module/exchange/T2TDexOrderBase'
 import type { AssetInfo } from '@function_module/exchange/assets'
 import { minBalanceForFee } from '@function_module/exchange/pairTable'
 import { formatAmount } from '../../ui/figures'
@@ -11,7 +12,6 @@ import { amountText, isDecimalText, whyUnclear } from '../../ui/amount'
 import { perMille } from '../transaction/exchangeOrder'
 import { PaymentTxCell } from './PaymentTxCell'
 
-export const RATE_LIFE = 5 * 60_000
 const MOST_DECIMALS = { payment: 18, provide: 2 }
 
 export type Side = 'payment' | 'provide'

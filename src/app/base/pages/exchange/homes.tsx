@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { ArrowLeftRight } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, AppConfig, RedEvave } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { reasonOf } from '@core/tools'
 import { blockchainCoinTools } from '@nk/blockchain/coin/blockchainCoinTools'
 import { heldAsset } from '@function_module/exchange/assets'
@@ -52,8 +53,6 @@ const offers = {
   },
 } as const satisfies Record<string, Offer>
 
-const LIMIT = 30_000
-
 /** The home of a token that the service exchanges at a fixed rate. */
 abstract class ExchangeTokenHome extends TokenHomePagePro {
   protected abstract exchangeButtons(): (readonly [title: TextKey, run: () => void])[]
@@ -86,7 +85,7 @@ abstract class ExchangeTokenHome extends TokenHomePagePro {
     await this.updateBalanceLocker.asyncLockRun(async () => {
       try {
         await this.updateCoinBalanceInfo()
-        await this.waitFor(refreshTerms(offer, orderType), { busy: _t('coinPage.updating'), limit: LIMIT })
+        await this.waitFor(refreshTerms(offer, orderType), { busy: _t('coinPage.updating'), limit: LIMIT.long })
       } catch (error) {
         console.log(`exchange info update fail: ${reasonOf(error)}`)
         if (offer.failure) this.showAlert(_t(offer.failure[0]), _t(offer.failure[1]))

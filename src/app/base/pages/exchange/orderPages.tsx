@@ -3,6 +3,7 @@ import { History } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { reasonOf } from '@core/tools'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -16,9 +17,6 @@ import { T2TDExchangeOrderDetailView } from '../transaction/T2TDExchangeOrderDet
 import { claimOrder } from './claimOrder'
 import { ExchangeHistory } from './history'
 import { OrderRow, Outdated } from './parts'
-
-const LIST_LIMIT = 16_000
-const ORDER_LIMIT = 15_000
 
 /** A wallet's past orders. */
 export class ExchangeOrderListPage extends NavBarPage<{ wallet: WalletAccount }, { isOutdated: boolean }> {
@@ -35,7 +33,7 @@ export class ExchangeOrderListPage extends NavBarPage<{ wallet: WalletAccount },
   private async load(which: 'newest' | 'older'): Promise<void> {
     const loading = this.history.load(which)
     const isOutdated = await this.waitFor(loading, {
-      limit: LIST_LIMIT,
+      limit: LIMIT.usual,
       late: () => this.setState({ isOutdated: false }),
     }).then(
       () => false,
@@ -88,7 +86,7 @@ export class ExchangeOrderPage extends NavBarPage<{ order: T2TDexOrderBase }> {
       this.sendEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, order)
       this.refreshPage()
     })
-    await this.waitFor(refresh, { limit: ORDER_LIMIT }).catch((error: unknown) =>
+    await this.waitFor(refresh, { limit: LIMIT.usual }).catch((error: unknown) =>
       console.log(`updateOrderInfo error: ${reasonOf(error)}`),
     )
   }

@@ -2,6 +2,7 @@ import { Copy } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, RedEvave } from '@core/globals'
+import { SECOND } from '@core/spans'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import { shortAddress } from '../../ui/figures'
@@ -12,7 +13,7 @@ import '../token/token.css'
 import { MultisigTxOrderList } from './MultisigTxOrderList'
 import { WalletAccountHomePage } from './WalletAccountHomePage'
 
-const CONFIRMATION_PAUSE = 5000
+const CONFIRMATION_PAUSE = 5 * SECOND
 
 /** The home of an account that several partners hold together. */
 export class MultisigAccountHomePage extends WalletAccountHomePage {

@@ -2,6 +2,7 @@ import { ChevronRight, PenLine } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
+import { LIMIT, MINUTE } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
@@ -12,9 +13,6 @@ import { UIMgr } from '../../ui/navigation/navigation'
 import { RefreshListView, type RefreshList } from '../../ui/lists/RefreshListView'
 import { useListLoad } from '../../ui/lists/useListLoad'
 import { NFTImageComp } from '../token/NFTImageComp'
-
-const LIMIT = 10_000
-const POLL = 60_000
 
 interface Props {
   /** An account that partners hold together, or a coin of one. */
@@ -33,7 +31,7 @@ export function MultisigTxOrderList({ listHolder, onCellClicked }: Props) {
   const takeOrders = () => setOrders(listHolder.TransactionOrders)
   useAppEvent(APP_EVENT.MultisigAccountAddTxOrder, takeOrders)
   useAppEvent(APP_EVENT.MultisigAccountRemoveTxOrder, takeOrders)
-  const { run } = useListLoad(list, { limit: LIMIT, takeRows: takeOrders })
+  const { run } = useListLoad(list, { limit: LIMIT.quick, takeRows: takeOrders })
 
   const refreshTxOrderList = async () => {
     const waiting = orders.filter((order) => order.ExecTransaction && !order.isOrderCompleted())
@@ -52,7 +50,7 @@ export function MultisigTxOrderList({ listHolder, onCellClicked }: Props) {
   useEffect(() => void (ask.current = refreshTxOrderList))
   useEffect(() => {
     if (!isSent) return
-    const timer = setInterval(() => void ask.current(), POLL)
+    const timer = setInterval(() => void ask.current(), MINUTE)
     return () => clearInterval(timer)
   }, [isSent])
 

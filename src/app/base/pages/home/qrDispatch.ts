@@ -1,6 +1,7 @@
 import { agrees } from '@core/agrees'
 import { BigNumber } from '@core/bigNumber'
 import { _t, Alert, Android, AppConfig, QRScanMgr, RedEvave } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { fewWords, pause } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { SiteOrder } from '@function_module/dcExchange/codec'
@@ -64,9 +65,6 @@ export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promis
   setTimeout(() => whenUnlocked(open), 300)
 }
 
-/** Milliseconds. Nothing else can be tapped meanwhile, and any code may name the server. */
-const ORDER_LIMIT = 20_000
-
 /** A server asks for the signature of a hash. */
 export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Promise<void> {
   const wallet = signingWallet()
@@ -88,7 +86,8 @@ export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Prom
       { BelongToChain, OrderServer: code.OrderServer, OrderID: code.OrderID },
       { Address, Nonce },
     )
-    const order = await home.waitFor(asked, { busy: _t('QRPaymentPage.updatingOrder'), limit: ORDER_LIMIT })
+    // Nothing else can be tapped meanwhile, and any code may name the server
+    const order = await home.waitFor(asked, { busy: _t('QRPaymentPage.updatingOrder'), limit: LIMIT.usual })
     if (!order) throw new Error(_t('QRPaymentPage.orderStatus_haveNoOrderHash'))
     order.WalletID = wallet.WalletID
     if (balance.lt(BigNumber(order.GasPrice || 0).times(order.GasLimit || 0))) return tellTooLittle()

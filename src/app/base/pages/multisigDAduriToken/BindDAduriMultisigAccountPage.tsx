@@ -3,6 +3,7 @@ import { CircleCheck } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import type { SharedAccount } from '@coldwallet/qr/multisig'
 import { _t, RedEvave } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { chainAddressToMachineAddress, isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
 import { type AccountInfo, autoName, type MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import { isSameSetting, isSoundSetting } from '@nk/blockchain/multisig/network'
@@ -13,8 +14,6 @@ import { MultisigAccountInfoEditDialog } from './MultisigAccountInfoEditDialog'
 import { Verdict } from './parts'
 import { Checking } from './signing'
 import { whyFailed } from '../../ui/whyFailed'
-
-const LIMIT = 25_000
 
 interface Props {
   /** From a partner's code, or with its version from the list of accounts on the chain. */
@@ -56,7 +55,7 @@ export class BindDAduriMultisigAccountPage extends NavBarPage<Props, State> {
     this.setState({ chain: null })
     const asked = this.offerOf(this.props.accountInfo!).catch((error: unknown) => ({ problem: whyFailed(error) }))
     const late = (chain: State['chain']) => this.setState({ chain })
-    late(await this.waitFor(asked, { limit: LIMIT, late }).catch(() => ({ problem: _t('common.timeout') })))
+    late(await this.waitFor(asked, { limit: LIMIT.long, late }).catch(() => ({ problem: _t('common.timeout') })))
   }
   private async offerOf(shared: NonNullable<Props['accountInfo']>): Promise<State['chain']> {
     const { BelongToChain } = this.module!

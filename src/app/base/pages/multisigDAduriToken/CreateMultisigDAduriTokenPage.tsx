@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import { plainAddress } from '@core/plainAddress'
+import { LIMIT } from '@core/spans'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import { autoTag, isBeyondSigning } from '@nk/blockchain/multisig/partners'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -33,7 +34,6 @@ interface State {
 }
 
 const ATTEMPTS = 100
-const SEARCH_LIMIT = 15_000
 
 /** The partners of a new account, and how many of them must sign. */
 export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
@@ -125,7 +125,7 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
     if (!manager) return this.findByAddress()
     try {
       const asked = manager.updateCreatedAccountNumber()
-      const count = await this.waitFor(asked, { busy: _t('common.searching'), limit: SEARCH_LIMIT })
+      const count = await this.waitFor(asked, { busy: _t('common.searching'), limit: LIMIT.usual })
       if (count > 0) this.pushPage('ManageCreatedMultisigDAduriAccountPage', { ownerToken, popBackToPageKey })
       else this.showAlert(_t('MultisigEToken.noCreatedAccount'), _t('MultisigEToken.noCreatedAccountMsg'))
     } catch (error) {
@@ -142,7 +142,7 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
     if (!this.isAddress(address)) return this.showAlert(_t('paymentETHPage.invalidAddress'))
     try {
       const asked = this.module!.accountAt(address)
-      const setting = await this.waitFor(asked, { busy: _t('common.searching'), limit: SEARCH_LIMIT })
+      const setting = await this.waitFor(asked, { busy: _t('common.searching'), limit: LIMIT.usual })
       if (!setting) return this.toastMessage(_t('MultisigEToken.notOnChain'), 4000)
       const { BelongToChain } = this.props.token
       const accountInfo = { ...setting, BelongToChain, Address: address, isConfirmed: true }

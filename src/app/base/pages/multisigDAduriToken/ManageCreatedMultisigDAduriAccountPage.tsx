@@ -3,6 +3,7 @@ import { createRef, type ReactNode } from 'react'
 import type { MultisigConfig } from '@core/baseAppConfig'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import { NorvikDAduriMultisigAccount } from '@nk/blockchain/multisig/account'
@@ -25,9 +26,6 @@ interface State {
   /** The address whose partners are being read. */
   adding: string | null
 }
-
-const LIST_LIMIT = 15_000
-const DETAIL_LIMIT = 25_000
 
 /** The accounts in which an address is a partner: those that the user holds, then those that only the chain knows. */
 export class ManageCreatedMultisigDAduriAccountPage extends NavBarPage<{ ownerToken: NorvikDAduriMainToken }, State> {
@@ -52,7 +50,7 @@ export class ManageCreatedMultisigDAduriAccountPage extends NavBarPage<{ ownerTo
 
   private async load(frames: 'getCreatedAccountAddressList' | 'getMoreCreatedAccountAddressList', busy?: string) {
     try {
-      const groups = this.Manager ? await this.waitFor(this.Manager[frames](), { busy, limit: LIST_LIMIT }) : []
+      const groups = this.Manager ? await this.waitFor(this.Manager[frames](), { busy, limit: LIMIT.usual }) : []
       const listed = groups.flatMap(({ config, list }) => list.map((address) => ({ Config: config, Address: address })))
       this.setState(({ found }) => {
         const isNew = (one: Found) => !found.some((other) => Tools.isSameAddress(other.Address, one.Address))
@@ -74,7 +72,7 @@ export class ManageCreatedMultisigDAduriAccountPage extends NavBarPage<{ ownerTo
     this.setState({ adding: address })
     try {
       const asked = this.Manager!.getCreatedAccountDetailInfo(Config, address)
-      const setting = await this.waitFor(asked, { busy: _t('common.refreshing'), limit: DETAIL_LIMIT })
+      const setting = await this.waitFor(asked, { busy: _t('common.refreshing'), limit: LIMIT.long })
       const { BelongToChain } = this.props.ownerToken
       const accountInfo = { ...setting, BelongToChain, Address: address, Version: Config.Version, isConfirmed: true }
       this.pushPage('BindDAduriMultisigAccountPage', { accountInfo })

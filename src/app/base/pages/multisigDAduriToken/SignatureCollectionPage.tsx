@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { RefreshCw, ScanLine, Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { Tools } from '@core/tools'
 import { NorvikQRCodeAction, type ParsedMessage } from '@coldwallet/qr/coder'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
@@ -22,8 +23,6 @@ import { toastFailure } from './failure'
 import { Fact, Section, Verdict } from './parts'
 import { chooseWallet, Codes, passwordOf, signAsPartner } from './signing'
 import { whyFailed } from '../../ui/whyFailed'
-
-const REFRESH_LIMIT = 25_000
 
 /** The order is sent from the end of the page; what became of it stands at the top. */
 function showTop(card: HTMLElement | null): void {
@@ -106,7 +105,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
   async refreshOrderInfo(busy?: string, then?: (check: OrderCheck | null) => void): Promise<void> {
     this.setState({ refreshing: true })
     try {
-      const check = await this.waitFor(this.askChain(), { busy, limit: REFRESH_LIMIT, late: then })
+      const check = await this.waitFor(this.askChain(), { busy, limit: LIMIT.long, late: then })
       then?.(check)
     } catch (error) {
       toastFailure(this, error)

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { TAG_LENGTH } from '@core/fields'
 import { _t } from '@core/globals'
+import { MINUTE } from '@core/spans'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { contractAccount } from '@nk/blockchain/chain/evm/source'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
@@ -11,7 +12,7 @@ import { PaymentETHPage } from '../payment/PaymentETHPage'
 import { PaymentTRXPage } from '../payment/PaymentTRXPage'
 
 /** The questions follow one another, and a slow line may take five seconds for each. */
-const ORDER_LIMIT = 60_000
+const ORDER_LIMIT = MINUTE
 
 /** A payment form whose Next signs nothing: it makes an order of the account, and opens the page that collects for it. */
 // oxlint-disable-next-line typescript/no-explicit-any -- TypeScript takes no other constructor for a mixin

@@ -52,9 +52,6 @@ export function Codes(props: {
   )
 }
 
-/** After so many milliseconds a request counts as unchecked. */
-export const CHECK_LIMIT = 25_000
-
 export const Checking = ({ text }: { text: string }) => (
   <div className="card verdict" role="status">
     <Spinner />

@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { readShare, type SharedBitcoin, type SharedTron } from '@coldwallet/qr/sharedAddress'
 import { _t, RedEvave } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -10,8 +11,6 @@ import { whyFailed } from '../../ui/whyFailed'
 import { AssetPageCreateReturn } from '../../ui/navigation/popReturn'
 import { Section, Verdict } from '../multisigDAduriToken/parts'
 import { addCoins, isOwnPublicKey, MultiKeyTRXTokenInfoCell, MultiSigTokenInfoCell } from './cells'
-
-const LIMIT = 25_000
 
 /** What a share code offers to the current wallet. */
 interface Offer {
@@ -80,7 +79,7 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
       !(await wallet.verifyWalletAccountPassword(_t('MultiSigBTC.joinsYours')).catch(() => null))
     )
       return
-    const wait = { busy: _t('MultisigEToken.SyncingData'), limit: LIMIT }
+    const wait = { busy: _t('MultisigEToken.SyncingData'), limit: LIMIT.long }
     const coins = await this.waitFor(offer.coins(wallet.WalletID), wait).catch(whyFailed)
     if (typeof coins === 'string') return this.showAlert(_t('MultisigEToken.createFail'), coins)
     if (!(await addCoins(this, wallet, coins, _t('MultiSigBTC.addAddressErr')))) return

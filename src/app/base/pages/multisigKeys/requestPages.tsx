@@ -6,6 +6,7 @@ import { csWalletQRCoder } from '@coldwallet/qr/cold'
 import { type PendingPayment, takeAnswer } from '@coldwallet/qr/sharedAddress'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/TransactionMultiSigBTC'
 import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
@@ -20,9 +21,6 @@ import { notSigned, showSigning, signAndSend } from '../payment/signing'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import { TransferFacts } from './TransferFacts'
 import './multisigKeys.css'
-
-/** Milliseconds. The last look will tell of what nobody could say here. */
-const CHECK_LIMIT = 15_000
 
 /** Shows a payment's request to the partners, collects their signatures, and hands the payment on once it has enough. */
 abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ Trans: T }> {
@@ -184,7 +182,7 @@ export class RequestMultiSigBTCSignPage extends RequestSignPage<TransactionMulti
     let hasLostInput: boolean
     try {
       const asked = Trans.Coin!.getBalance().then(() => Trans.hasLostInput())
-      hasLostInput = await this.waitFor(asked, { busy: _t('coinPage.updateInfo'), limit: CHECK_LIMIT })
+      hasLostInput = await this.waitFor(asked, { busy: _t('coinPage.updateInfo'), limit: LIMIT.usual })
     } catch (error) {
       console.log('compareUTXO error: ', error)
       return true

@@ -1,6 +1,7 @@
 import { Check, Plus, RefreshCw } from 'lucide-react'
 import { Fragment } from 'react'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import type { NetworkMember } from '@nk/blockchain/chain/chains'
 import * as change from '@nk/blockchain/facade/lineChange'
@@ -18,8 +19,6 @@ import { hurdleOf, type LineRow, type Section, sectionsOf } from './lines'
 import { ethLines } from './rpcOutcome'
 import { whyFailed } from '../../ui/whyFailed'
 import './networkLines.css'
-
-const UPDATE_LIMIT = 10_000
 
 /** The lines of one wallet, or without one those of the app. */
 export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
@@ -185,7 +184,7 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
     const { wallet } = this.props
     const before = this.NetworkMgr.updateTime
     try {
-      const { updateTime } = await this.waitFor(this.NetworkMgr.updateNetworkList(), { limit: UPDATE_LIMIT })
+      const { updateTime } = await this.waitFor(this.NetworkMgr.updateNetworkList(), { limit: LIMIT.quick })
       change.autoFixCurrentNetworkToNewConfig(wallet ? [wallet] : RedEvave.WalletMgr.WalletAccounts)
       return updateTime === before ? 'networkListAlreadyUpToDate' : 'networkListUpToDate'
     } catch (error) {

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, BlockchainDef } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -25,8 +26,6 @@ interface State {
   inputContractAddress: string
   inputTokenID: string
 }
-
-const LIMIT = 30_000
 
 /** Adds an NFT that no list names, once its contract has said that the wallet owns it. */
 export class AddNftPage extends NavBarPage<Props, State> {
@@ -55,7 +54,7 @@ export class AddNftPage extends NavBarPage<Props, State> {
     const [coin] = [wallet?.mainTokenOfChain(this.currentChain)].flat()
     if (!wallet || !coin) return this.showAlert(_t('NFTPage.noGasToken'), _t('NFTPage.noGasTokenMsg'))
     try {
-      const wait = { busy: _t('NFTPage.updatingInfo'), limit: LIMIT }
+      const wait = { busy: _t('NFTPage.updatingInfo'), limit: LIMIT.long }
       const { nft, isOwned } = await this.waitFor(this.lookUp(wallet, coin), wait)
       if (isOwned) this.add(wallet, nft)
       else if (nft.isNorvikDAduriRC721Token)

@@ -3,6 +3,7 @@ import { ArrowUpRight, ChevronDown, ChevronUp, Trash2, TriangleAlert } from 'luc
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { PROMISE_TIMEOUT, Tools } from '@core/tools'
 import { type NftHistoryRow, NorvikDAduriRC721Token } from '@nk/blockchain/chain/evm/nft'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
@@ -32,8 +33,6 @@ interface State {
   isOwned: boolean | null
 }
 
-const REFRESH_LIMIT = 20_000
-const NONCE_LIMIT = 30_000
 const SHORT_HISTORY = 10
 const MOST_PROPERTIES = 100
 
@@ -75,7 +74,7 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
       () => this.toastMessage(_t('NFTPage.historyGetError')),
     )
     try {
-      await this.waitFor(this.askContract(), { limit: REFRESH_LIMIT })
+      await this.waitFor(this.askContract(), { limit: LIMIT.usual })
     } catch (error) {
       console.log('update nft info fail: ', error)
       this.toastMessage(_t(error === PROMISE_TIMEOUT ? 'NFTPage.updateTimeOut' : 'NFTPage.ownerGetError'), 1500)
@@ -109,7 +108,7 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
   _updateBalanceAndPushToSendPage(): void {
     const { NFToken: token, sendRoute } = this
     const prepare = async () => {
-      await refreshCoin(this, token, { limit: NONCE_LIMIT })
+      await refreshCoin(this, token, { limit: LIMIT.long })
       const way = this.Wallet?.isDAduriMultisigAccount ? { popBackToPageKey: UIMgr.currentScene } : {}
       if (sendRoute) this.pushPage(sendRoute, { token, ...way })
     }

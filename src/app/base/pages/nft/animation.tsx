@@ -1,6 +1,7 @@
 import { Globe, Pause, Play, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { _t } from '@core/globals'
+import { SECOND } from '@core/spans'
 import { Tools } from '@core/tools'
 import { openWebView } from '../../../../platform/webView'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
@@ -13,7 +14,7 @@ import { NFTImageComp } from '../token/NFTImageComp'
 import { isMediaUrl } from './media'
 import './nftPages.css'
 
-const HIDE_CONTROLS = 4000
+const HIDE_CONTROLS = 4 * SECOND
 
 /** Plays an NFT's animation: a media file in a player, anything else as a foreign page. */
 export function NFTAnimationPlayerComp({ nftoken }: { nftoken: NFT }) {

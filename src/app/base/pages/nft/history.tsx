@@ -1,6 +1,7 @@
 import { ArrowRight, History, TriangleAlert } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import type { NftHistoryRow } from '@nk/blockchain/chain/evm/nft'
 import type { NftTransfer } from '@nk/blockchain/chain/evm/nftTx'
@@ -14,9 +15,6 @@ import { type RefreshList, RefreshListView, RefreshState } from '../../ui/lists/
 import { explorerButton, PartyView, RowView } from '../transaction/parts'
 import { evmRows } from '../transaction/rows'
 import './nftPages.css'
-
-const LIST_LIMIT = 20_000
-const DETAIL_LIMIT = 15_000
 
 export const historyKey = ({ Hash, TxIndex }: NftHistoryRow, index: number): string => `${Hash} ${TxIndex} ${index}`
 
@@ -64,7 +62,7 @@ export class NFTHistoryListPage extends NavBarPage<{ token: NFT }, ListState> {
     let end: RefreshState = RefreshState.Idle
     try {
       const asked = page === 'first' ? token.getNftTokenHistorysList() : token.getMoreNftTokenHistorysList()
-      const rows = await this.waitFor(asked, { limit: LIST_LIMIT, late: show })
+      const rows = await this.waitFor(asked, { limit: LIMIT.usual, late: show })
       if (page === 'next' && rows.length <= this.state.NftHistoryList.length) end = RefreshState.NoMoreData
       show(rows)
     } catch (error) {
@@ -120,7 +118,7 @@ export class NFTTransactionDetailPage extends NavBarPage<{ token: NFT; txInfo: N
     const { token, txInfo } = this.props
     const show = (transaction: NftTransfer) => this.setState({ transaction, isLoadError: false })
     try {
-      show(await this.waitFor(token.getNFTTransactionDetail(txInfo.Hash), { limit: DETAIL_LIMIT, late: show }))
+      show(await this.waitFor(token.getNFTTransactionDetail(txInfo.Hash), { limit: LIMIT.usual, late: show }))
     } catch (error) {
       if (error !== PROMISE_TIMEOUT) this.setState({ transaction: null, isLoadError: true })
       this.toastMessage(_t('NFTPage.historyGetError'))

@@ -3,6 +3,7 @@ import { Link } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { fieldsOf, textOf } from '@core/fields'
 import { _t } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { Tools } from '@core/tools'
 import { QRPaymentHashSigOrder } from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
 import { NavBarPage } from '../../ui/BasePage'
@@ -12,7 +13,6 @@ import { StateIcon } from '../token/TokenTxListCell'
 import { RowView } from '../transaction/parts'
 import { OrderDescription, type OrderProps, stateOfOrder } from './parts'
 
-const LIMIT = 15_000
 const CONTRACT_SUCCEEDED = 5
 
 const Whole = ({ title, text }: { title: string; text: string | null | undefined }) =>
@@ -31,7 +31,9 @@ export class HashSigOrderInfoPage extends NavBarPage<OrderProps> {
   }
   private async refreshOrder(): Promise<void> {
     const update = this.props.order.updateOrderStatus().then(() => this.refreshPage())
-    await this.waitFor(update, { limit: LIMIT }).catch((error: unknown) => console.log('update order error: ', error))
+    await this.waitFor(update, { limit: LIMIT.usual }).catch((error: unknown) =>
+      console.log('update order error: ', error),
+    )
   }
 
   override renderNavigationTitle(): ReactNode {

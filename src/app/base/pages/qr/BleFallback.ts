@@ -1,4 +1,5 @@
 import { _t, AppSetting, RedEvave } from '@core/globals'
+import { SECOND } from '@core/spans'
 import { platform } from '@platform'
 import { BLEDeviceType } from '@coldwallet/ble/link'
 import { CSWalletBLEManager, type TransferRequest, type TransferResult } from '@coldwallet/ble/transfer'
@@ -13,8 +14,8 @@ interface Scanner extends Page {
   _resumeScanQRCode(): void
 }
 
-/** In milliseconds: how long the full bar stays, or a page's message before the camera reads on. */
-const MOMENT = 1000
+/** How long the full bar stays, or a page's message before the camera reads on. */
+const MOMENT = SECOND
 /** From so many failures in a row on, the user may give Bluetooth up. */
 const TRIES = 3
 

@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { CameraOff, Image } from 'lucide-react'
 import type { ReactNode, TouchEvent } from 'react'
 import { _t, Android } from '@core/globals'
+import { SECOND } from '@core/spans'
 import { platform } from '@platform'
 import { PermissionMgr, RESULTS } from '@coldwallet/PermissionMgr'
 import type { CameraView, Point, ScannedCode } from '../../../../platform/camera'
@@ -19,7 +20,7 @@ interface State {
   pointTipsPosition: Point | null
 }
 
-const MESSAGE_TIME = 1000 // ms after the code is out of sight
+const MESSAGE_TIME = SECOND // after the code is out of sight
 const MARGIN = { x: 200, y: 400 } // around the frame; a code there still counts
 
 /** The camera behind everything, a frame in the middle, and the way to a picture of the album. */

@@ -1,4 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
+import { LIMIT } from '@core/spans'
 import type { ActionTxType, ActionType, NSTAdminAction } from '@nk/blockchain/chain/evm/adminAction'
 import type {
   NorvikStableToken,
@@ -10,8 +11,6 @@ import { confirmPayment } from '../payment/questions'
 import { signByWalletKind, signWithPassword } from '../payment/signing'
 import { AdminFormPage } from './AdminFormPage'
 import { text } from './parts'
-
-const ESTIMATE_LIMIT = 15_000
 
 /** The form of one transaction of an action of version 1. It ends with the signature: another page sends. */
 export abstract class BaseActionSignPage<P = { actionType: ActionType }> extends AdminFormPage<NorvikStableToken, P> {
@@ -48,7 +47,7 @@ export abstract class BaseActionSignPage<P = { actionType: ActionType }> extends
   /** On TRON only the call itself tells what it takes. One that runs out of TRX fails, and costs them all the same. */
   private async canPayEstimate(transaction: ActionTx): Promise<boolean> {
     try {
-      const fee = await this.waitFor(transaction.estimateFee!(), { busy: text('updating'), limit: ESTIMATE_LIMIT })
+      const fee = await this.waitFor(transaction.estimateFee!(), { busy: text('updating'), limit: LIMIT.usual })
       return await this.isAffordable(BigNumber(fee.defaultUnit))
     } catch (error) {
       this.alertNotCreated(error)

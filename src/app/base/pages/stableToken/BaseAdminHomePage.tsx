@@ -1,5 +1,6 @@
 import { ListChecks } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { SECOND } from '@core/spans'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { NavBarPage } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
@@ -7,7 +8,8 @@ import { PullRefresh } from '../../ui/lists/PullRefresh'
 import { type Step, StepButtons, text } from './parts'
 import { refreshFromChain } from './refresh'
 
-const FOLLOW_EVERY = 12_000
+/** Ethereum makes its blocks that often. */
+const FOLLOW_EVERY = 12 * SECOND
 
 /** The actions of one admin role of a stable token, over the buttons that start new ones. */
 export abstract class BaseAdminHomePage<

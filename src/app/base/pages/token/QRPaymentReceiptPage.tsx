@@ -2,6 +2,7 @@ import { Check, ChevronDown, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t, AppSetting } from '@core/globals'
+import { LIMIT, MINUTE } from '@core/spans'
 import { isRecent, pause } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -37,10 +38,8 @@ interface State {
   price: number
 }
 
-/** Milliseconds for the price servers. Without an answer, the last price that was heard will do. */
-const PRICE_LIMIT = 10_000
-/** Milliseconds for which a price holds. */
-const PRICE_AGE = 60_000
+/** For so long a price holds. */
+const PRICE_AGE = MINUTE
 
 const iconOf = (coin: BlockChainCoin) => (
   <CoinIcon image={coin.ShowIcon} symbol={coin.Symbol} chain={coin.Contract && imageOfChain(coin.BelongToChain)} />
@@ -238,7 +237,8 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
   }
   private async takeCurrency(token: BlockChainCoin, currency: (typeof currencies)[number]): Promise<void> {
     this.dismissPrompt()
-    const last = pause(PRICE_LIMIT).then(() => priceOf(token, currency))
+    // The price servers may be ill: then the last price that was heard will do
+    const last = pause(LIMIT.quick).then(() => priceOf(token, currency))
     const price = await this.waitFor(Promise.race([askPrice(token, currency), last]), { busy: _t('common.refreshing') })
     if (!this.didMount) return
     if (price) this.begin(token, currency, price)

@@ -13,6 +13,7 @@ import {
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, StoreMgr } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { OKUSignatureLib } from '@nk/blockchain/chain/dovUruv/okuSignature'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -262,7 +263,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   }
 
   async updateCoinBalanceInfo(): Promise<void> {
-    await refreshCoin(this, this.Token, { limit: 30_000, full: true })
+    await refreshCoin(this, this.Token, { limit: LIMIT.long, full: true })
     this.refreshPage()
   }
 

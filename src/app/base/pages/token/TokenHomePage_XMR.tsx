@@ -3,6 +3,7 @@ import { Eye, QrCode, RefreshCw, Shuffle } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
+import { LIMIT, SECOND } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { Notice } from '@core/untilRight'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
@@ -25,9 +26,6 @@ type Keys = MoneroKeys | string
 
 // In milliseconds
 const syncFailed = (reason: string): Notice => [_t('XMRTokenPage.syncFail'), reason]
-
-const CHECK_LIMIT = 16_000
-const FOLLOW = 1000
 
 /** The account is registered with the server and synced from here. The sync is the coin's, and outlives the page. */
 export class TokenHomePage_XMR extends TokenHomePagePro {
@@ -73,7 +71,7 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
   }
 
   async checkRegisterState(): Promise<void> {
-    const wait = { busy: _t('XMRTokenPage.CheckRegisterState'), limit: CHECK_LIMIT, late: () => this.showServerState() }
+    const wait = { busy: _t('XMRTokenPage.CheckRegisterState'), limit: LIMIT.usual, late: () => this.showServerState() }
     try {
       await this.waitFor(this.Token.getAccountServerState(), wait)
       this.showServerState()
@@ -100,7 +98,7 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
       this.isSyncStateCheckerRunning = false
       if (this.SyncViewState === 'Idle') this.showHistory()
       this.showServerState()
-    }, FOLLOW)
+    }, SECOND)
   }
 
   // Registration and sync
@@ -190,7 +188,7 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
     })
   }
   override async updateCoinBalanceInfo(): Promise<void> {
-    await refreshCoin(this, this.Token, { limit: 30_000 })
+    await refreshCoin(this, this.Token, { limit: LIMIT.long })
     this.refreshPage()
   }
   protected override openPayment(): void {

@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { ChevronRight, Image, Plus } from 'lucide-react'
 import { useImperativeHandle, useRef, useState, type Ref } from 'react'
 import { _t, BlockchainDef } from '@core/globals'
+import { MINUTE } from '@core/spans'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView, NotLoadedView } from '../../ui/controls'
@@ -11,7 +12,8 @@ import { useListLoad } from '../../ui/lists/useListLoad'
 import { NFTImageComp } from './NFTImageComp'
 import './nft.css'
 
-const LIMIT = 60_000
+/** The NFTs come standard by standard, and page by page. */
+const LOAD_LIMIT = MINUTE
 
 export interface NftList {
   /** After an NFT came or went. */
@@ -36,7 +38,7 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
   const [nfts, setNfts] = useState(held)
   const list = useRef<RefreshList>(null)
   const takeRows = () => setNfts(held())
-  const { hasFailed, run, runNext, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
+  const { hasFailed, run, runNext, endRefresh } = useListLoad(list, { limit: LOAD_LIMIT, takeRows })
 
   const load = (work: (wallet: WalletAccount) => Promise<unknown>, start = run) => {
     requestRefreshNftInfos?.()

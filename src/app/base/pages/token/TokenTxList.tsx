@@ -2,6 +2,7 @@ import { ReceiptText } from 'lucide-react'
 import { useEffect, useImperativeHandle, useRef, useState, type Ref, type RefObject } from 'react'
 import { APP_EVENT, type AppEvent } from '@core/events'
 import { _t, AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { pause } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -14,7 +15,6 @@ import { TokenTxListCell } from './TokenTxListCell'
 import { asFarAsRead, stateOf } from './txRow'
 import { Spinner } from '../../ui/Spinner'
 
-const LIMIT = 30_000
 export const FIRST_ROWS = 12
 /** How far down payments that wait for their block are looked for. */
 const RECENT_ROWS = 30
@@ -70,7 +70,10 @@ function HistoryList(props: ListProps) {
     takeRows()
   }
   useAppEvent(props.changed ?? APP_EVENT.hadSendTransaction, takeRows)
-  const { isLoading, hasFailed, isRunning, run, runNext, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
+  const { isLoading, hasFailed, isRunning, run, runNext, endRefresh } = useListLoad(list, {
+    limit: LIMIT.long,
+    takeRows,
+  })
 
   /** The balance beside the list came from memory: what the list tells may be newer. */
   const isRemembered = useRef(false)

@@ -1,6 +1,7 @@
 import { CircleCheck, CircleX, Clock3 } from 'lucide-react'
 import { useEffect, useReducer, useRef } from 'react'
 import { _t, BlockchainDef } from '@core/globals'
+import { MINUTE, SECOND } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -10,8 +11,8 @@ import { findExchangeOrder } from '../transaction/exchangeOrder'
 import { txRoute, txRow, type TxRow } from './txRow'
 import './token.css'
 
-const POLL = 60_000
-const ORDER_POLL = 15_000
+/** The exchange tells of each of its steps. */
+const ORDER_POLL = 15 * SECOND
 
 interface Props {
   coin: BlockChainCoin
@@ -35,7 +36,7 @@ function usePendingPoll(transaction: BlockchainTransaction, redraw: () => void, 
         },
         (error: unknown) => console.log('updateInfoForPendingTx error: ', error),
       )
-    const timer = setInterval(ask, POLL)
+    const timer = setInterval(ask, MINUTE)
     return () => clearInterval(timer)
   }, [isPending, transaction, redraw])
 }

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT, type AppEvent } from '@core/events'
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { OfflineWalletModule, signsForOthers, type UREncoder } from '@coldwallet/ur/offlineWallet'
 import type { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
@@ -204,7 +205,10 @@ export class TokenHomePage_OKU extends TokenHomePagePro {
     const { Token } = this
     const check = Token.checkKeyTypeValidToTx()
     try {
-      const { isSupport, blockNumber } = await this.waitFor(check, { busy: _t('coinPage.updateInfo'), limit: 30_000 })
+      const { isSupport, blockNumber } = await this.waitFor(check, {
+        busy: _t('coinPage.updateInfo'),
+        limit: LIMIT.long,
+      })
       if (!isSupport) this.showAlert('', DOVUruvUtil.keyTypeRefusal(blockNumber, Token.KeyType))
       return isSupport
     } catch (error) {
@@ -213,8 +217,6 @@ export class TokenHomePage_OKU extends TokenHomePagePro {
     }
   }
 }
-
-const ACTIVITY_LIMIT = 6000
 
 /** An account is on the ledger only once it has been funded. */
 export class TokenHomePage_XRP extends TokenHomePagePro {
@@ -233,7 +235,7 @@ export class TokenHomePage_XRP extends TokenHomePagePro {
         if (isActive) action()
         else this.showAlert(_t('paymentXRPPage.accountNotActivity'), _t('paymentXRPPage.accountNotActivityMsg'))
       })
-    const wait = { busy: _t('paymentXRPPage.checkAccountActivity'), limit: ACTIVITY_LIMIT, late: take }
+    const wait = { busy: _t('paymentXRPPage.checkAccountActivity'), limit: LIMIT.quick, late: take }
     try {
       take(await this.waitFor(this.Token.checkAddressActivity(), wait))
     } catch (error) {

@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { Search, SearchX } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { type FoundToken, SHORTEST_SEARCH, TokenSearch } from '@nk/blockchain/facade/TokenSearch'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
@@ -20,7 +21,6 @@ interface State {
 }
 
 const TYPING = 300 // ms of rest before a text is searched
-const LIMIT = 20_000
 
 /** Finds a token by its contract or its name, and adds it. The route says of which standard. */
 export class SearchTokenPage extends NavBarPage<{ wallet?: WalletAccount | null }, State> {
@@ -52,7 +52,7 @@ export class SearchTokenPage extends NavBarPage<{ wallet?: WalletAccount | null 
 
   async onAddButtonPress(token: FoundToken): Promise<void> {
     const busy = token.Decimal < 0 ? _t('manageHDWalletCoinPage.addingCoin') : undefined
-    const refusal = await this.waitFor(this.search._prepareTokenInfo(token), { busy, limit: LIMIT })
+    const refusal = await this.waitFor(this.search._prepareTokenInfo(token), { busy, limit: LIMIT.usual })
       .then((ready) => this.search.addToken(ready))
       .catch((error: unknown) => whyFailed(error))
     if (refusal) this.showAlert(_t('searchERC20Page.addCoinFail'), refusal)

@@ -1,6 +1,7 @@
 import { ListChecks } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { Tools } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
@@ -10,7 +11,7 @@ import { Amount, CoinIcon, headTail } from '../../ui/figures'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { StateMark } from '../token/TokenTxListCell'
 import { stateOf, txRoute } from '../token/txRow'
-import { RecordListPage, REFRESH_LIMIT, SortWallet } from './RecordListPage'
+import { RecordListPage, SortWallet } from './RecordListPage'
 
 const nameOf = (coin: SentRecord['coin']) => (isNft(coin) ? (coin.Name ?? 'NFT') : coin.Symbol)
 
@@ -29,7 +30,7 @@ export class ManageTransactionListPage extends RecordListPage<SentRecord> {
   }
   protected async deleteRecords(records: readonly SentRecord[]) {
     const waiting = records.filter(({ transaction }) => transaction.isWaiting)
-    const wait = { busy: _t('manageTxListPage.updating'), limit: REFRESH_LIMIT }
+    const wait = { busy: _t('manageTxListPage.updating'), limit: LIMIT.usual }
     if (waiting.length > 0) await this.waitFor(refreshSentRecords(waiting), wait).catch(() => {})
     if (forgetSentRecords(records).length > 0) this.toastMessage(_t('manageTxListPage.waitingStay'), 4000)
   }

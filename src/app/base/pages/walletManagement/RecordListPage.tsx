@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { Check, Clock3, Coins, Ellipsis, Trash2, Wallet } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { _t, AppSetting, StoreMgr } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { Destination } from '../../routes'
 import { IconButton } from '../../ui/controls'
@@ -14,7 +15,6 @@ import './walletManagement.css'
 
 /** As the settings store them. */
 export const [SortTime, SortWallet, SortCoinType] = [0, 1, 2]
-export const REFRESH_LIMIT = 15_000
 
 export interface ListedRecord {
   readonly key: string
@@ -66,9 +66,7 @@ export abstract class RecordListPage<R extends ListedRecord> extends BasePinCode
 
   private async refreshList(): Promise<void> {
     const refresh = Promise.all([this.refreshRecords(this.state.records ?? []), this.pause(300)])
-    await this.waitFor(refresh, { limit: REFRESH_LIMIT }).catch(() =>
-      this.toastMessage(_t('common.updateTimeOut'), 1500),
-    )
+    await this.waitFor(refresh, { limit: LIMIT.usual }).catch(() => this.toastMessage(_t('common.updateTimeOut'), 1500))
     this.list.current?.endRefreshing(RefreshState.Idle)
     this.refreshPage()
   }

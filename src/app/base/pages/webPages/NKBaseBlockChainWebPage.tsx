@@ -1,5 +1,6 @@
 import { Fragment, type ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
+import { LIMIT, SECOND } from '@core/spans'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -23,9 +24,8 @@ export interface BlockChainWebPageProps extends WebPageProps {
 }
 
 type Paid = PanelCallback<SignedPayment>
-/** So long after a refusal or a failure, in ms, the user is left in peace. */
-const PEACE = 3000
-const REFRESH_LIMIT = 15_000
+/** So long after a refusal or a failure the user is left in peace. */
+const PEACE = 3 * SECOND
 
 type ReceiptCallback = (error: boolean, message: string, data: unknown) => void
 
@@ -199,7 +199,7 @@ export abstract class NKBaseBlockChainWebPage<
     if (running) return running
     for (const coin of [token, token.GasToken]) coin?.expectNewBalance()
     const refreshed = refreshForPayment(token).then(() => refreshFees(token))
-    const started = this.waitOpenly(refreshed, _t('coinPage.updateInfo'), REFRESH_LIMIT)
+    const started = this.waitOpenly(refreshed, _t('coinPage.updateInfo'), LIMIT.usual)
     started
       .catch((error: unknown) => this.tellFailure(error === PROMISE_TIMEOUT ? 'updateTimeOut' : 'updateBalanceFail'))
       .finally(() => this.refreshes.delete(token))

@@ -13,8 +13,6 @@ import { text } from '../parts'
 import { homeOf } from './actions'
 import { askChain, signAndSendAction } from './execute'
 
-const SEND_LIMIT = 30_000
-
 /** For estimates. It has never held tokens, so that a call for it takes the most gas. */
 export const NOBODY = '0x6e6f626f64790000000000000000000000000001'
 
@@ -78,7 +76,7 @@ export abstract class BaseActionCreatePage<P = object> extends AdminFormPage<Nor
     })
   }
   private async _executeActionWithHDWallet(wallet: HDWallet, action: nstAdminAction): Promise<void> {
-    const outcome = await signAndSendAction(this, wallet, action, SEND_LIMIT)
+    const outcome = await signAndSendAction(this, wallet, action)
     if (outcome === 'cancelled' || outcome === 'unsigned') return
     this.isDone = true
     if (outcome === 'sent') {

@@ -1,4 +1,5 @@
 import { _t } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import type { nstAdminAction, nstAdminActionTx } from '@nk/blockchain/chain/evm/stableTokenV2/action'
 import type { SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { mayBeOut } from '@nk/blockchain/payment/outgoing'
@@ -12,8 +13,6 @@ import { viewOf } from './actions'
 import { whyFailed } from '../../../ui/whyFailed'
 import { withReason } from '../../../ui/whyRefused'
 
-const ASK_LIMIT = 30_000
-
 /** With every outcome but "cancelled" and "sent" the user has read why. An unclear action is listed like a sent one. */
 export type Outcome = 'cancelled' | 'unsigned' | 'refused' | 'unclear' | 'sent'
 
@@ -24,7 +23,7 @@ const tell = (page: Page, title: string, message: string) =>
 /** Waits for what an action needs from the chain. Null when the user has read why it didn't come. */
 export async function askChain<T>(page: Page, asked: Promise<T>): Promise<T | null> {
   try {
-    return await page.waitFor(asked, { busy: _t('common.refreshing'), limit: ASK_LIMIT })
+    return await page.waitFor(asked, { busy: _t('common.refreshing'), limit: LIMIT.long })
   } catch (error) {
     console.log('admin action error: ', error)
     if (page.didMount) page.showAlert(_t('paymentETHPage.createTxFail'), whyFailed(error))
@@ -46,12 +45,7 @@ function askPassword(
 }
 
 /** The way of a software wallet: signs the action's transaction and sends it at once. */
-export async function signAndSendAction(
-  page: Page,
-  wallet: HDWallet,
-  action: nstAdminAction,
-  limit: number,
-): Promise<Outcome> {
+export async function signAndSendAction(page: Page, wallet: HDWallet, action: nstAdminAction): Promise<Outcome> {
   const transaction = action.ActionTx!
   const nonces = await askChain(page, transaction.checkNonceForSending())
   if (!nonces) return 'unsigned'
@@ -67,7 +61,7 @@ export async function signAndSendAction(
   let [isGivenUp, isUnclear] = [false, false]
   const sending = action.send({ isWanted: () => !isGivenUp && page.didMount })
   const reply = await page
-    .waitFor(sending, { busy: _t('sendTxPage.sendingTx'), limit, late })
+    .waitFor(sending, { busy: _t('sendTxPage.sendingTx'), limit: LIMIT.long, late })
     .catch((error: unknown) => {
       isGivenUp = true
       isUnclear = mayBeOut(transaction)

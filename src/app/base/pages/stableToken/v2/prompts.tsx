@@ -11,8 +11,6 @@ import { NSTV2PageTools } from './NSTV2PageTools'
 
 // The actions that need no form. A sheet shows what holds when it opens, and is not drawn again
 
-const SEND_LIMIT = 40_000
-
 function executeAction(page: Page, action: nstAdminAction | null): void {
   const transaction = action?.createActionTx()
   if (!action || !transaction) return
@@ -21,7 +19,7 @@ function executeAction(page: Page, action: nstAdminAction | null): void {
     async HD(wallet) {
       transaction.Coin?.GasToken?.expectNewBalance() // the admin may have filled it up a moment ago
       if (!(await askChain(page, transaction.updatePreSendInfos()))) return
-      const outcome = await signAndSendAction(page, wallet as HDWallet, action, SEND_LIMIT)
+      const outcome = await signAndSendAction(page, wallet as HDWallet, action)
       if (outcome !== 'unsigned' && outcome !== 'refused') page.dismissPrompt()
     },
     async MultisigAccount() {

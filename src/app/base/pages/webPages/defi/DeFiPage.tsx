@@ -3,6 +3,7 @@ import { Bell, Landmark } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AdManager, AppConfig, PushNotifyMgr, RedEvave } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { NavBarPage } from '../../../ui/BasePage'
 import { EmptyView, IconButton } from '../../../ui/controls'
@@ -22,8 +23,6 @@ interface State {
   /** Null until the first refresh has ended. */
   FinancialListData: readonly DeFiWebsite[] | null
 }
-
-const LIST_LIMIT = 16_000
 
 const siteOf = ({ Url: defaultUrl, RelatedToken, SupportToken }: DeFiWebsite) =>
   RelatedToken ? { defaultUrl, relatedToken: RelatedToken } : { defaultUrl, supportToken: SupportToken }
@@ -68,7 +67,7 @@ export class DeFiPage extends NavBarPage<Props, State> {
 
     const show = (FinancialListData: DeFiWebsite[]) => this.setState({ FinancialListData })
     try {
-      show(await this.waitFor(this.askForProducts(), { limit: LIST_LIMIT, late: show }))
+      show(await this.waitFor(this.askForProducts(), { limit: LIMIT.usual, late: show }))
     } catch (error) {
       this.setState(({ FinancialListData }) => ({ FinancialListData: FinancialListData ?? [] }))
       if (error !== PROMISE_TIMEOUT) this.runInCurrentScene(() => this.onListFailure(whyFailed(error)))

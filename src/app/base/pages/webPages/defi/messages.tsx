@@ -2,6 +2,7 @@ import { BellOff } from 'lucide-react'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, PushNotifyMgr } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { DefiPushMessage } from '@function_module/push/DefiPushMessage'
 import { NavBarPage, usePage } from '../../../ui/BasePage'
@@ -10,8 +11,6 @@ import { PullRefresh } from '../../../ui/lists/PullRefresh'
 import { type RefreshList, RefreshListView } from '../../../ui/lists/RefreshListView'
 import { useListLoad } from '../../../ui/lists/useListLoad'
 import './defi.css'
-
-const LIST_LIMIT = 30_000
 
 function DeFiMessageListCell({ message, onPress }: { message: DefiPushMessage; onPress(): void }) {
   const { HadRead, BriefIntro, PublishTime, DetailInfo } = message
@@ -35,7 +34,7 @@ function MessageList() {
   const list = useRef<RefreshList>(null)
   const [messages, setMessages] = useState([...manager.Messages])
   const takeRows = () => setMessages([...manager.Messages])
-  const { run, runNext } = useListLoad(list, { limit: LIST_LIMIT, takeRows })
+  const { run, runNext } = useListLoad(list, { limit: LIMIT.long, takeRows })
   const load = (work: () => Promise<unknown>, start = run) => void start(work, 'get DeFi push message error: ')
   useEffect(() => void list.current?.beginHeaderRefresh(), [])
 

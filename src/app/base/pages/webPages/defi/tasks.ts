@@ -1,6 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { isFields } from '@core/fields'
 import { _t, BlockchainDef, PushNotifyMgr, RedEvave } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { reasonOf, Tools } from '@core/tools'
 import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
@@ -141,8 +142,6 @@ interface Confirmation {
   readonly message: unknown
 }
 
-const CONFIRM_LIMIT = 30_000
-
 /**
  * Has a payment signed and sends it. With `needConfirmed` the site first hears the hash under the matching Confirm
  * action, and nothing leaves unless it confirms. It never gets the signed bytes: it could send what it has refused.
@@ -192,7 +191,7 @@ export class DeFiSignTxTask extends DeFiTask {
     const heard = Tools.timeoutPromise<Confirmation>((resolve, reject) => {
       this.onConfirmedTxReturn = resolve
       this.visit.addEventListener('abort', reject)
-    }, CONFIRM_LIMIT)
+    }, LIMIT.long)
     this.feedbackWeb(success(facts), this.kind.ConfirmTxActionType)
     const answer = await this.page.waitOpenly(heard, _t('DEFIPage.waitingForSite')).catch(() => null)
     this.onConfirmedTxReturn = null

@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
+import { SECOND } from '@core/spans'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { FeeRange } from './feeRanges'
 
-const ASK_AGAIN = 10_000
+const ASK_AGAIN = 10 * SECOND
 
 /** A slider's range and its value. While nobody has named a price, the panel can't pay, so it goes on asking for one. */
 export function useFeeRange(
