@@ -45,14 +45,8 @@ export interface MultilineRequest<T = unknown> extends RequestBase<T> {
  * Whatever isn't the app's own comes by this: with the browser's usual credentials a service under the app's own address could
  * have it clear all that the app has stored, or keep cookies with which the app doesn't open any more.
  */
-export async function fetchForeign(url: string, options?: RequestInit): Promise<Response> {
-  const response = await fetch(url, { ...options, credentials: 'omit' })
-  lastAnswer = Date.now()
-  return response
-}
-let lastAnswer = 0
-/** Whether anybody has answered since then, whatever it was: a Wi-Fi may have no internet behind it. */
-export const hasHeardSince = (time: number): boolean => lastAnswer >= time
+export const fetchForeign = (url: string, options?: RequestInit): Promise<Response> =>
+  fetch(url, { ...options, credentials: 'omit' })
 
 const FORM = 'application/x-www-form-urlencoded'
 const failure = (msg: string) => ({ error: true, msg, data: null }) as const

@@ -140,6 +140,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const price = BigNumber((isTyped ? selectGasPrice : String(selectFeeRate)) || 0).dp(WEI_DECIMALS)
     return price.toFixed(Math.max(2, price.dp() ?? 0))
   }
+  /** As the network says of the payment that is built next. */
   private wouldFail = false
   protected override get findings(): Findings {
     const isGasFarAbove = this.paysFee && Number(this.state.selectGasLimit) > this.usualLimit * GAS_FAR_ABOVE
@@ -251,17 +252,15 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     if (this.contract !== inputAddress || !this.paysFee) return
     // Without an answer: what the form has may be for a payment to no contract
     let gas = BigNumber.max(selectGasLimit, emptyGasForm.selectGasLimit).toFixed()
-    let wouldFail = false
     try {
       const asked = this.estimating ? null : this.newTransaction()?.estimateGasLimit()
       const wait = { busy: _t('paymentETHPage.creatingTx'), limit: end - Date.now() }
       if (asked) gas = await this.waitFor(asked, wait)
-      wouldFail = !!asked && this.hasChosenLimit && BigNumber(selectGasLimit).times(ESTIMATE_MARGIN).lt(gas)
+      this.wouldFail = !!asked && this.hasChosenLimit && BigNumber(selectGasLimit).times(ESTIMATE_MARGIN).lt(gas)
     } catch (error) {
-      wouldFail = isRevert(error)
+      this.wouldFail = isRevert(error)
     }
-    this.wouldFail = wouldFail
-    if (!wouldFail) this.takeLimit(gas)
+    if (!this.wouldFail) this.takeLimit(gas)
     await this.settled()
   }
 
