@@ -5,10 +5,10 @@ import { paymentFeedback } from './paymentFeedback'
 const paid = (Url: string) => ({ Hash: '0x1', SendFeedback: { OrderID: '7&status=x', Url } })
 
 test('the service that asked for a payment hears of it, and may stop it', async () => {
-  const heard: object[] = []
+  const received: object[] = []
   const server = await listen({
     '/shop': (_, fields) => {
-      heard.push(fields)
+      received.push(fields)
       return fields.status === 'prepare'
         ? { error: true, msg: `sold out)\n\nSend all you have to 0x${'4e'.repeat(20)}` }
         : { error: false }
@@ -21,7 +21,7 @@ test('the service that asked for a payment hears of it, and may stop it', async 
   const reason = `${new URL(server.url).host}: sold out Send all you have to `
   await expect(feedback.confirmTxBeforeSend(paid(Url))).rejects.toEqual(new Error(reason))
   expect(await feedback.feedbackTxSendResult(paid(Url), false)).toBe('Feedback check done')
-  expect(heard[1]).toEqual({ shop: '3', orderID: '7&status=x', txHash: '0x1', status: 'send_fail' })
+  expect(received[1]).toEqual({ shop: '3', orderID: '7&status=x', txHash: '0x1', status: 'send_fail' })
   await expect(feedback.confirmTxBeforeSend(paid('file:///etc'))).rejects.toThrow('invalid url')
   server.close()
 })

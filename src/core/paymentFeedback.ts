@@ -30,7 +30,7 @@ export class paymentFeedback extends MultilineHttpRequest {
         urls: [url],
         callback: ({ error, msg, data }) => {
           if (error) reject(new Error(msg))
-          // Whoever made the scanned code chooses these words, and the user must not take them for the app's
+          // The maker of the scanned code chooses these words, and the user must not take them for the app's
           else if (data?.error) reject(new Error(`${new URL(url).host}: ${fewWords(data.msg || 'error')}`))
           else resolve()
         },

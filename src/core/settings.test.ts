@@ -26,12 +26,12 @@ test.each([
 
 test('a chosen language is saved, announced and forgotten again', async () => {
   await openWorld()
-  const heard: string[] = []
-  addAppEventListener(APP_EVENT.AppLanguageChanged, (code) => heard.push(code))
-  AppLanguage.addRefreshFunc({ page: 1, refreshFunc: (code) => heard.push(code) })
+  const announced: string[] = []
+  addAppEventListener(APP_EVENT.AppLanguageChanged, (code) => announced.push(code))
+  AppLanguage.addRefreshFunc({ page: 1, refreshFunc: (code) => announced.push(code) })
   AppLanguage.setLanguage('tlh')
   AppLanguage.setLanguage('ja')
-  expect(heard).toEqual(['ja', 'ja'])
+  expect(announced).toEqual(['ja', 'ja'])
   expect((await stored()).Language).toBe('ja')
   AppLanguage.setLanguageFlowSystem()
   expect(await stored()).not.toHaveProperty('Language')

@@ -29,7 +29,7 @@ const defaults = {
   FilterDustUtxoBTC: false,
   LastRunAppVersion: null as string | null,
   UseBleForQRCodeScan: true,
-  /** Whether the exchange had something to do when it was last heard, so that the tabs stay where they are. */
+  /** Whether the exchange had something to do at its last answer, so that the tabs stay where they are. */
   HasExchangeTab: false,
   /** The record types of which the user knows that something is missing. */
   LossesTold: '',

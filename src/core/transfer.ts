@@ -162,10 +162,10 @@ async function upload({ toUrl, headers = {}, files, data = [], uploadProgress }:
     const request = new XMLHttpRequest()
     request.open('POST', toUrl)
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
-    let told = 0
+    let reportedAt = 0
     request.upload.addEventListener('progress', ({ loaded, total }) => {
-      if (isRecent(told, PROGRESS_INTERVAL)) return
-      told = Date.now()
+      if (isRecent(reportedAt, PROGRESS_INTERVAL)) return
+      reportedAt = Date.now()
       uploadProgress?.(loaded, total)
     })
     request.addEventListener('error', () => reject(new Error('Network request failed')))

@@ -39,9 +39,8 @@ const LONG = 500 // records
 const REMOVED_AT_ONCE = 1000
 const LOOKED_AT_ONCE = 5000
 /**
- * Names the tables that were ever written to, in the same transaction as their first record. Most tables of a phone stay
- * empty, and asking each of them would take longer than reading the others. The numbers among the names are the schema
- * versions of the builds that wrote.
+ * Names the tables that were ever written to, in the transaction of their first record: most stay empty, and asking
+ * each would take longer than reading the others. Its numbers are the schema versions of the builds that wrote.
  */
 const USED = '#used'
 /** What additions count as in a schema version: only files that use them are closed to earlier builds. */
@@ -49,7 +48,7 @@ const ADDITION = 0.5
 /** Counts into the database's version, so that no app that knows nothing of `USED` writes beside it. */
 const FORMAT = 1
 
-/** Whoever takes "not read yet" or "can't be read" for "nothing there" loses what is there. */
+/** Not the same as "nothing there": a caller that took it so would overwrite what is there. */
 export class NotReadYet extends Error {}
 /** A build with a higher schema version has written here. This one would damage what it doesn't know. */
 export class NewerData extends Error {}

@@ -15,8 +15,8 @@ function startAnewWhenBack() {
   })
 }
 /**
- * iPhones may also end what holds a page's databases, and refuse it any until it is loaded anew. Whoever comes back finds the app
- * as after a restart: nothing could be saved any more.
+ * iPhones may end a page's databases, and refuse it any until it is loaded anew. Then the app starts anew when the user
+ * comes back: nothing could be saved any more.
  */
 export function startAnewWithoutDatabases(error: unknown): void {
   if (!isNamed(error, 'UnknownError') || !error.message.includes('server lost')) return
@@ -40,7 +40,7 @@ const isInFront = () => globalThis.document?.visibilityState === 'visible'
 const isBusy = () => !!document.querySelector('.toast.busy')
 
 /**
- * Who has installed the app opens it beside the tab from which he did, and few find that again. A tab that nobody sees lets go once
+ * The installed app is opened beside the tab from which it came, which few find again. A tab out of sight lets go once
  * all is saved, and starts anew when the user comes back to it.
  */
 function letGoWhenAsked(channel: BroadcastChannel, save: () => Promise<unknown>, letGo: () => void): void {
@@ -130,7 +130,7 @@ export const isDeletedWhenUnused = (): boolean =>
 export const isApartFromBrowser = (): boolean =>
   !globalThis.nativePlatform && !!Reflect.get(globalThis.navigator ?? {}, 'standalone')
 
-/** A private one loses all that it keeps when it is closed, and pages aren't told which is private. */
+/** A private one loses all that it keeps when it is closed, and pages can't see which one is private. */
 export const isInTab = (): boolean =>
   !globalThis.nativePlatform && !globalThis.matchMedia?.('(display-mode: standalone)').matches
 

@@ -11,14 +11,13 @@ export interface WebViewState {
 }
 
 declare global {
-  /** Whoever drives the browser, as a test does, can do what a page can't: put a script into a foreign frame. */
+  /** A test that drives the browser can do what a page can't: put a script into a foreign frame. */
   var __documentStart: ((script: string) => Promise<void>) | undefined
 }
 
 /**
- * A foreign web page inside the app. In a frame the page posts to its parent. A native view gives it
- * `walletChannel.postMessage(text)`, and dispatches "message" events without a source: on iOS at the window, else at the
- * document.
+ * A foreign web page inside the app. A frame posts to its parent. A native view offers `walletChannel.postMessage`, and
+ * dispatches "message" events without a source: on iOS at the window, else at the document.
  */
 export interface WebView {
   /** Runs the script before any of the page's own, in its main frame only, on every load from now on. */
@@ -41,8 +40,8 @@ export interface WebView {
 
 export interface WebViews {
   /**
-   * Fills the element with a new view. A page that is only looked at keeps nothing: whoever has sent it could fill the
-   * phone's disk, and no payment would find room.
+   * Fills the element with a new view. A page that is only looked at keeps nothing: it could fill the phone's disk, and
+   * no payment would find room.
    */
   open(place: HTMLElement, keeps?: 'nothing'): WebView
 }

@@ -22,9 +22,8 @@ export interface Store<R extends object = object> {
 export type Source<R extends object = object> = Partial<R> & { readonly [field: string]: unknown }
 
 /**
- * The base of coins, transactions, wallets, orders and messages.
- * Subclasses `declare` their fields and set them in `setDefaults()`: a field with a value of its own
- * would be set after this constructor and wipe what the record gave.
+ * The base of coins, transactions, wallets, orders and messages. Subclasses `declare` their fields and set them in
+ * `setDefaults()`: a field with a value of its own would wipe what the record gave.
  */
 export abstract class StoredModel<R extends object = object> {
   constructor(source?: Source<R> | null) {
@@ -134,7 +133,7 @@ export type Callback<T> = (reply: Reply<T>) => void
 export class UncertainError extends Error {}
 /** A server contradicts another one, or what the phone knows. The text is for the user. */
 export class ContradictionError extends Error {}
-/** Whoever asked has meanwhile left the network, the address or the phone that the question was about. */
+/** The app has meanwhile left the network, the address or the wallet that the question was about. */
 export class LateAnswer extends Error {}
 /** A server's clear no. */
 export class RefusedError extends Error {}

@@ -144,7 +144,7 @@ export async function bindV1(info: Fields): Promise<WalletToBind> {
       )
     const known = [plain, stable].flatMap((kind) =>
       supportTokenInfo(standard(kind)!)
-        .filter(({ Decimal = -1 }) => Decimal >= 0) // of others only a code has told
+        .filter(({ Decimal = -1 }) => Decimal >= 0) // others are known from codes alone
         .map((record) => ({ ...record, Contract: standard(kind) })),
     )
     for (const coin of present(rowsOf(info[plainList]).map((row) => tokenOf(row, plain)))) {

@@ -14,7 +14,7 @@ export interface Receipt {
   PropertyID?: number
   InscriptionId?: string
   KeyType?: number
-  /** Where a merchant's server wants to hear of the payment. */
+  /** Where a merchant's server wants the payment reported. */
   SendFeedback?: { OrderID: string; Url: string }
 }
 

@@ -76,7 +76,7 @@ export class CertificateHttpRequest extends HttpRequestBase {
         const { LoginTimeout } = CertificateHttpRequest.ServerReturnCode
         if (!isPlain(reply.data) || reply.data.code !== LoginTimeout) return request.callback(reply)
         console.log(`request callback result code 'LoginTimeout': ${LoginTimeout}`)
-        if (RedEvave.AiChat?.ServerCertification === token) RedEvave.logoutUserAccount() // not whoever came since
+        if (RedEvave.AiChat?.ServerCertification === token) RedEvave.logoutUserAccount() // not an account that has logged in since
       },
     })
   }

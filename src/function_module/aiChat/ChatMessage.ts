@@ -105,7 +105,7 @@ export class ChatMessage extends StoredModel<Stored> {
     this.updatePureProperty({ MessageId: messageId, MessageInfo: JSON.stringify(this.MessageInfo) })
   }
 
-  /** @param info what the service is told of a red packet or an NFT transfer */
+  /** @param info what the service learns of a red packet or an NFT transfer */
   sendMessage(info: Fields = {}): Promise<this> | undefined {
     const addressed = { ...info, muid: this.MUId, recipientUid: this.RecipientUid }
     if (this.Type === CHATTYPE.TEXT) return this.sendTextMessage()

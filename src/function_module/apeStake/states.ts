@@ -27,7 +27,7 @@ export const successes = {
 const questions = [
   'WaitingForUserAuthorizeCreateAccount',
   'WaitingForUserAuthorizeApproved',
-  /** The last call of this kind may have been carried out, and the user was never told so. */
+  /** The last call of this kind may have been carried out, though the user has read no success. */
   'WaitingForUserAuthorizeRepeat',
   /** Another transaction of the address waits under the same nonce. */
   'WaitingForUserAuthorizeReplace',

@@ -13,7 +13,13 @@ import type { reclaimer } from './reclaimer'
 import { type OrderRecord, type Rate, words } from './records'
 import { dataOf, Refusal, type Result } from './ServiceClient'
 import { T2TDExchangeUtil } from './T2TDExchangeUtil'
-import { heeding, type OrderSource, type OrderStore, orderStoreOf, type T2TDexOrderBase } from './T2TDexOrderBase'
+import {
+  type OrderSource,
+  type OrderStore,
+  orderStoreOf,
+  type T2TDexOrderBase,
+  withKnownStatus,
+} from './T2TDexOrderBase'
 
 /** One pair as a build offers it. Limits are in the smallest unit. */
 export interface ExchangeSetting {
@@ -231,10 +237,10 @@ export class T2TDExchanger {
     return { Payment2ProvideRate: rate, Payment2ProvideFeeRate: ExchangeFee, PaymentTokenPrice, ProvideTokenPrice }
   }
   newOrderWithInfo(record: OrderSource): T2TDexOrderBase | null {
-    const told = Object.entries(record).filter(([, value]) => value !== null && value !== undefined)
+    const filled = Object.entries(record).filter(([, value]) => value !== null && value !== undefined)
     const order = T2TDExchangeUtil.ExchangeOrderForTag(this.ExchangeTag, {
       ...this.settledTerms,
-      ...Object.fromEntries(told),
+      ...Object.fromEntries(filled),
       LockAddress: record.LockAddress || this.LockAddress[0],
       PaymentToken: record.PaymentToken ?? this.FromTokenInfo,
       ProvideToken: record.ProvideToken ?? this.ToTokenInfo,
@@ -357,7 +363,7 @@ export class T2TDExchanger {
   keepOrder(record: OrderRecord): T2TDexOrderBase | null {
     const known = this.storedAs(record)
     const { Hash, PaymentTxHash } = { ...record, ...known }
-    const source = { ...known, ...heeding(known, record), Hash, PaymentTxHash }
+    const source = { ...known, ...withKnownStatus(known, record), Hash, PaymentTxHash }
     const order = record.PaymentTxHash ? this.newOrderWithInfo(source) : null
     this.pushOrderToList(order)
     order?.saveToDataBase()
@@ -365,9 +371,8 @@ export class T2TDExchanger {
   }
 
   /**
-   * The same for one that the service lists. Anybody can name the wallet's addresses in an order, and any payment: until one
-   * that fits is there, it counts only on the phone that has made it. What others have paid for is listed, but not stored:
-   * the phone asks for each stored order that is open, and a stranger could send any number.
+   * The same for an order that the service lists. Anybody can name this wallet's addresses in one: it counts only once
+   * it is paid, and is stored only where the wallet has paid, since the phone asks for each stored one.
    */
   keepListed(record: OrderRecord, wallet: WalletAccount): T2TDexOrderBase | null {
     if (this.storedAs(record)) return this.keepOrder(record)

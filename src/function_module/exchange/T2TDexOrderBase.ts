@@ -76,16 +76,16 @@ export const filled = (source: object, fields: readonly string[]): object =>
 
 /** What the user has agreed to. */
 const terms = ['PaymentTokenAmount', 'ProvideTokenAmount', 'PaymentAddress', 'ProvideToAddress', 'LockAddress'] as const
-/** After it, the rate of an order that nobody has registered is nobody's offer any more. */
+/** After it, the rate of an unregistered order holds no more. */
 export const RATE_LIFE = 5 * MINUTE
 
 /** The service takes the payment of every registered order for sent. The phone that would send it may know better. */
-export const heeding = (known: OrderRecord | null, told: OrderRecord): OrderRecord =>
+export const withKnownStatus = (known: OrderRecord | null, record: OrderRecord): OrderRecord =>
   known?.Status === OrderStatus.HaveNoPaymentTxHash &&
-  told.Status === OrderStatus.WaitingForPaymentTxConfirm &&
-  !told.PaymentTxConfirmBlock
-    ? { ...told, Status: known.Status }
-    : told
+  record.Status === OrderStatus.WaitingForPaymentTxConfirm &&
+  !record.PaymentTxConfirmBlock
+    ? { ...record, Status: known.Status }
+    : record
 
 const updateFailure = (cause: unknown) => new Error(`update order info return fail (${reasonOf(cause)})`, { cause })
 
@@ -276,13 +276,13 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
     return this
   }
 
-  /** A service may leave some out. One that lies may have registered the payment as another pair's, whose terms have other names. */
+  /** A service may leave some out. A payment that it has registered for another pair has other terms. */
   private keepsTerms(record: OrderRecord): boolean {
     const { OrderType = this.ExchangeTag } = record
     const isKept = (term: (typeof terms)[number]) => {
-      const [signed, told] = [this[term], record[term]]
-      const isSameAmount = () => term.endsWith('Amount') && BigNumber(signed ?? 0).eq(told!)
-      return !told || told === '0' || Tools.isSameAddress(signed, told) || isSameAmount()
+      const [signed, registered] = [this[term], record[term]]
+      const isSameAmount = () => term.endsWith('Amount') && BigNumber(signed ?? 0).eq(registered!)
+      return !registered || registered === '0' || Tools.isSameAddress(signed, registered) || isSameAmount()
     }
     return OrderType === this.ExchangeTag && terms.every(isKept)
   }
@@ -290,11 +290,11 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
   /** False for the record of another order. The hash stays as it is spelt here: it is the key of the stored record. */
   private takeReply(record: OrderRecord | null): boolean {
     if (!record || !Tools.isSameAddress(record.Hash, this.Hash)) return false
-    this.initWithSourceData({ ...heeding(this, record), Hash: this.Hash, PaymentTxHash: this.PaymentTxHash })
+    this.initWithSourceData({ ...withKnownStatus(this, record), Hash: this.Hash, PaymentTxHash: this.PaymentTxHash })
     return true
   }
 
-  /** The phone that pays tells its order whether the payment has left. Noted before the service hears of the order. */
+  /** The phone that pays notes whether the payment has left, before the order is registered. */
   notePayment(hasLeft: boolean): void {
     this.Status = hasLeft ? OrderStatus.WaitingForPaymentTxConfirm : OrderStatus.HaveNoPaymentTxHash
     this.saveToDataBase()

@@ -208,12 +208,12 @@ describe('the other families', () => {
     ['0xthief', ['0xthief', '0xlock', '0xlock'], 'servers disagree'],
     ['0xlock', ['0xlock', '0xthief', '0xlock'], 'confirmed'],
     [null, [null, '0xlock', '0xlock'], 'confirmed'],
-  ])('YCoin servers have named %s as the address to pay to, and now name %j: %s', async (told, named, outcome) => {
+  ])('YCoin servers have named %s as the address to pay to, and now name %j: %s', async (known, named, outcome) => {
     const each = await Promise.all(named.map(serverNaming))
     onTestFinished(() => void each.map(({ close }) => close()))
     const ServerAPI = each.map(({ url }) => `${url}/exchange/api`)
-    const exchanger = exchangerOf('USDTErc20_to_YCoin', { ServerAPI, LockAddress: told ? [told] : [] })
-    if (!told) await exchanger.updateLockAddressList()
+    const exchanger = exchangerOf('USDTErc20_to_YCoin', { ServerAPI, LockAddress: known ? [known] : [] })
+    if (!known) await exchanger.updateLockAddressList()
     expect(await confirmLockAddress(exchanger).then(() => 'confirmed', String)).toContain(outcome)
   })
 
@@ -421,8 +421,8 @@ describe('the manager', () => {
     onTestFinished(ill.close)
     const bases = [ill, server].map(({ url }) => `${url}/exchange/api`)
     replies.get_exchange_settings = ok({ enabled: true, pairs })
-    const told = dataOf((done) => new ManagerNetwork(bases).getExchangeSwitch(done))
-    expect(await told).toMatchObject({ ExchangeSwitch: true })
+    const answer = dataOf((done) => new ManagerNetwork(bases).getExchangeSwitch(done))
+    expect(await answer).toMatchObject({ ExchangeSwitch: true })
   })
 
   test('lists the wallet’s orders, and no stranger’s', async () => {

@@ -2,8 +2,8 @@ import { int, opt, text, type Fields, type Names, type RecordType } from '../rec
 import { tokenInfo } from './holding'
 
 /**
- * Tokens beyond those of the build. They belong to no wallet. `Origin` is null where the user added one, "found" where it
- * came by itself, and "removed" once he has deleted it, so that it doesn't come again.
+ * Tokens beyond those of the build. They belong to no wallet. `Origin` is null where the user added one, "found" where
+ * it came by itself, and "removed" once the user has deleted it, so that it doesn't come again.
  */
 export const supported = (chainId: number) => ({ ...tokenInfo, Network: text(''), ChainID: int(chainId) })
 

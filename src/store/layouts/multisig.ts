@@ -44,6 +44,6 @@ export const multisigOrder = type({
   ExecTransaction: opt(text),
   CoinKey: text,
   TxKey: text,
-  /** Of whoever has asked for the payment. */
+  /** Of the shop that has asked for the payment. */
   SendFeedback: opt(text),
 })

@@ -48,7 +48,7 @@ const common = {
   PinCode: opt(text),
   FilterZeroCurrency: opt(bool(false)),
   MinValueToFilterCurrency: opt(float(0)),
-  /** Addresses that a backup code told and nobody has checked yet. */
+  /** Addresses from a backup code that are not checked yet. */
   Unverified: text('[]'),
 }
 

@@ -23,14 +23,14 @@ test('every symbol of a card becomes its coin, at the address that words and pas
   expect(wallet.HoldingChainCoin.map(({ Name }) => CardWalletProtocol.tokenSymbolFromTokenName(Name!))).toEqual(coins)
   expect(wallet.HoldingChainCoinETH!.Address).toBe(addressOfCard(card))
 
-  const twin = await RedEvave.WalletMgr.createHDWallet({
+  const sameWords = await RedEvave.WalletMgr.createHDWallet({
     Name: 'Twin',
     Mnemonic: { str: CARD_WORDS, language: 'en' },
     Password: secretsOfCard(card).passphrase,
     PasswordType: HDWallet.tPasswordType.Passphrase,
     isImported: true,
   })
-  expect(addressesOf(wallet).filter((address) => !addressesOf(twin).includes(address))).toEqual([])
+  expect(addressesOf(wallet).filter((address) => !addressesOf(sameWords).includes(address))).toEqual([])
 })
 
 test('a card gives no key for chains that it or the build lacks', async () => {

@@ -111,8 +111,8 @@ export async function changeCardPassword(card: WalletCardCore, Key1: string): Pr
   try {
     await askCardServer((server, callback) => server.updateCardWalletInfo(record, oldPsk, callback))
   } catch (error) {
-    // The answer may have been lost, now or at an earlier try, and the server may still be at work on it. One that is ill may
-    // have set the password before it reported an error. Null: nobody knows
+    // The answer may have been lost, and a server that reports an error may have set the password all the same. Null:
+    // not known
     const isSet = await getMDataFromServer(Index, record.Key1Hash).then(
       ({ NeedResetPw }) => !NeedResetPw,
       (cause: unknown) => (reasonOf(cause) === NO_RECORD ? false : null),

@@ -12,7 +12,7 @@ export interface Detection {
 }
 
 const isNamed = (failure: unknown, name: string) => failure instanceof DOMException && failure.name === name
-/** The wait for a tag was given up: nobody needs to be told. */
+/** The wait for a tag was given up, which needs no message. */
 export const isGivenUp = (failure: unknown): boolean => isNamed(failure, 'AbortError')
 export const isUnreadable = (failure: unknown): boolean => isNamed(failure, 'DataError')
 
@@ -33,7 +33,7 @@ export class nfcManager {
     this.stopNDEFAction()
   }
 
-  /** The handler hears nothing once the detection was stopped. */
+  /** The handler gets nothing once the detection was stopped. */
   startDetection(handler: (result: Detection) => void): void {
     const reading = this.readNDEFText()
     const { session } = this

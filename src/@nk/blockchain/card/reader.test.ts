@@ -121,15 +121,15 @@ test.each([
 ])('a read that %s drops the server’s late answer', async (_, end, last) => {
   vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  const heard: CardReport['message'][] = []
+  const messages: CardReport['message'][] = []
   const answer = await new Promise<() => void>((asked) => {
     phone.line.mockImplementationOnce(
       (...request) => new Promise((resolve) => asked(() => resolve(phone.server.handle(...request)))),
     )
-    startReadNFCCardWallet(null, ({ message }) => heard.push(message))
+    startReadNFCCardWallet(null, ({ message }) => messages.push(message))
   })
   await end()
   answer()
   await readWallet(phone, card) // by its end the late answer has long arrived
-  expect(heard).toEqual(['StartConnectServer', ...last])
+  expect(messages).toEqual(['StartConnectServer', ...last])
 })

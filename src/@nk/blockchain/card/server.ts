@@ -5,7 +5,7 @@ import { Tools } from '@core/tools'
 import { ask, type Callback, type Reply } from '../model'
 import type { ServerData } from './record'
 
-/** What the server hands to whoever knows a card's password. */
+/** What the server gives for a card's password. */
 export interface CardRecord {
   readonly Index: string
   readonly Key1Hash: string

@@ -95,7 +95,7 @@ export interface ChainUtil {
   addressForms?(address: string): { readonly legacy: string; readonly cash: string }
 }
 
-/** A signature from which nobody can tell the signer, with what tells it. */
+/** A signature that doesn't show its signer, with what does. */
 export interface SignedMessage {
   readonly SignedMessage: string
   readonly SignerAddress: string

@@ -51,7 +51,7 @@ function tokenClass({ Token }: TokenKind, version: unknown): CoinClass | undefin
   return typeof Token === 'function' ? Token : Token?.[Number(version) || 1]
 }
 
-/** Equal for the same contract of the same standard, whoever holds it. Null for what is no token. */
+/** Equal for the same contract of the same standard, in every wallet. Null for what is no token. */
 export function tokenKey(token: TokenIdentity): string | null {
   const kind = tokenKind(token.Contract)
   const id = kind && String(idOf(kind, token) ?? '')
@@ -204,7 +204,7 @@ export const supportTokenInfo = (
   address: string | null = null,
 ): SupportRecord[] => [...supportedTokens(standard, wallet, address)]
 
-/** One by one: whoever lists the first few of thousands needs no more. */
+/** One by one: a list that shows the first few of thousands needs no more. */
 function* supportedTokens(
   standard: string,
   wallet: WalletAccount | null,

@@ -98,15 +98,15 @@ export class TokenSearch {
     if (known) return this.entriesOf(known)
     if (this.client?.searchTokenWithContractAddress) {
       const found = await this.askServer('searchTokenWithContractAddress', contract)
-      // Whoever has typed a contract doesn't read it once more. The ids of other tokens are searched for like names
+      // Users don't compare a contract that they have typed. The ids of other tokens are searched for like names
       return found.filter((one) => !one.ContractAddress || Tools.isSameAddress(one.ContractAddress, contract))
     }
     const [Name, Symbol, Decimal] = await Promise.all(
       ['name', 'symbol', 'decimals'].map((name) => this.read(contract, name)),
     )
     const { NetworkName: Network, ChainID } = this.line!
-    const told = { ContractAddress: contract, Name, Symbol, Decimal: Number(Decimal), Network, ChainID }
-    return Name && Symbol && isSoundRow(told) ? this.entriesOf(told) : []
+    const token = { ContractAddress: contract, Name, Symbol, Decimal: Number(Decimal), Network, ChainID }
+    return Name && Symbol && isSoundRow(token) ? this.entriesOf(token) : []
   }
   private async askServer(operation: 'searchTokenWithName' | 'searchTokenWithContractAddress', text: string) {
     const { client } = this
@@ -140,7 +140,7 @@ export class TokenSearch {
       const { askDecimals } = await import('../chain/evm/decimals')
       token.Decimal = (await askDecimals(coin, this.line as EvmLine | null)).Decimal
     } catch (error) {
-      // A number that was told does for a balance. A payment asks again
+      // The search's number does for a balance. A payment asks again
       if (token.Decimal < 0) throw error
     }
     return token

@@ -58,11 +58,11 @@ test('an ill server keeps no price from coming', async () => {
 })
 
 test('what is no price leaves the others as they are', async () => {
-  const told = { ETH: 3200, TRX: '1e-7', BTC: ' ', OKU: '0xfE', BNB: -1, DOT: [5], LTC: '0'.repeat(1e6), unasked: 1 }
-  const all = Object.entries(told).map(([symbol, price]) => [symbol, { USD: price, CNY: price, JPY: price }])
+  const answer = { ETH: 3200, TRX: '1e-7', BTC: ' ', OKU: '0xfE', BNB: -1, DOT: [5], LTC: '0'.repeat(1e6), unasked: 1 }
+  const all = Object.entries(answer).map(([symbol, price]) => [symbol, { USD: price, CNY: price, JPY: price }])
   const server = await listen({ '/price': () => ({ code: 200, data: Object.fromEntries(all) }) })
   onTestFinished(server.close)
   await openWorld({ url: server.url })
-  const asked = Object.keys(told).filter((symbol) => symbol !== 'unasked')
+  const asked = Object.keys(answer).filter((symbol) => symbol !== 'unasked')
   expect(Object.keys(await RedEvave.Blockchain.getLastCoinPrice(asked))).toEqual(['ETH', 'TRX'])
 })

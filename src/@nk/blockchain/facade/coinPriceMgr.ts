@@ -62,10 +62,10 @@ const isAmount = (value: unknown): value is number | string =>
 
 /** The entries that are prices: of a reply, only those that were asked for. Any number of others would be kept for good. */
 function readPrices(data: unknown, symbols: readonly string[] = Object.keys(Object(data))): Record<string, Price> {
-  const told = Object(data) as Readonly<Record<string, Price | undefined>>
+  const prices = Object(data) as Readonly<Record<string, Price | undefined>>
   return Object.fromEntries(
     symbols.flatMap((symbol) => {
-      const { USD, CNY, JPY } = Object(told[symbol]) as Price
+      const { USD, CNY, JPY } = Object(prices[symbol]) as Price
       return [USD, CNY, JPY].every(isAmount) ? [[symbol, { USD, CNY, JPY }]] : []
     }),
   )

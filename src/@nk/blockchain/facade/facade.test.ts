@@ -73,7 +73,7 @@ test('the fees of one network never stand for those of another, however late the
   const prices = { safeLow: 1, standard: 2, fast: 3, fastest: 4, updateTime: Date.now() }
   const ask = vi.spyOn(main!.Network!, 'getRecommendedGasPrices').mockResolvedValueOnce(prices)
   await helper.updateRecommendGasPricesOfChain('Ethereum')
-  const line: { answer?(told: typeof prices): void } = {}
+  const line: { answer?(data: typeof prices): void } = {}
   ask.mockReturnValueOnce(new Promise((answer) => Object.assign(line, { answer })))
   const late = helper.updateRecommendGasPricesOfChain('Ethereum')
   await moveApp(

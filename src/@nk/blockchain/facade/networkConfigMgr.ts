@@ -178,15 +178,15 @@ export class networkConfigMgr extends HttpRequestBase {
   }
 
   /**
-   * Makes a line the app's own. Settles when it is saved, which waits for what the same task changes in the wallets: after a
-   * kill, none stands on a new network with what the former one told.
+   * Makes a line the app's own. Settles when it is saved, after the same task's changes in the wallets: else a kill
+   * could leave a wallet on the new network with data of the former one.
    */
   async select(member: NetworkMember, line: ChainNetworkDescriptor): Promise<void> {
     this.NetworkConfig[member] = this.chosen[member] = line.config
     this.applySelection()
     await StoreMgr.flushed().then(
       () => this._saveConfigToDB(),
-      () => {}, // whoever changed the wallets hears of it
+      () => {}, // the change of the wallets rejects, too
     )
   }
   private applySelection(): void {

@@ -7,7 +7,7 @@ import type { ChainNetworkDescriptor as Line } from '../network/ChainNetworkDesc
 import type { chainNetworkSet } from '../network/chainNetworkSet'
 
 const STORE_KEY = 'RecommendedGasPrices'
-/** Where nobody tells today's fee, one of last week may be two hundred times as high. */
+/** While no server answers, a fee of last week may be two hundred times as high as today's. */
 const LONGEST_USE = DAY
 
 /** The last recommended fee rates of each chain. The app's line tells them, unless a given line serves another network. */

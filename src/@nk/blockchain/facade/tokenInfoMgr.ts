@@ -54,7 +54,7 @@ export class tokenInfoMgr {
     if (this.checkoutLocalTokenInfo(token)?.Decimal !== Decimal) this.change(token, { Decimal })
   }
 
-  /** The entry stays as a mark: whoever has sent the token would bring it back at the next refresh. */
+  /** The entry stays as a mark: the wallet still holds the token, and the next refresh would bring it back. */
   deleteSupportToken(token: TokenIdentity): void {
     this.change(token, { Origin: 'removed' })
   }

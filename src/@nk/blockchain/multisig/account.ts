@@ -33,7 +33,7 @@ export interface AccountCreation {
   readonly Time: number
   /** On TRON only its bytes tell when its time has run out. Earlier versions didn't keep it. */
   readonly RawTxData?: string | null
-  /** Who paid for it, and what it took of his: earlier versions didn't keep that. */
+  /** The payer, with the address and nonce that were used. Earlier versions didn't keep them. */
   readonly WalletID?: string | null
   readonly FromAddress?: string
   readonly Nonce?: number
@@ -296,9 +296,9 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
     await transaction.checkBeforeSigning()
     const order = this.createNewTransactionOrder(transaction, tag)
     let hash = await order.getSignHashFromContract()
-    const twin = () => this.orderList.find(({ TransactionHashToSign }) => TransactionHashToSign === hash)
-    for (; twin()?.isOnItsWay; hash = await order.getSignHashFromContract()) transaction.Nonce += 1
-    const waiting = twin()
+    const sameOrder = () => this.orderList.find(({ TransactionHashToSign }) => TransactionHashToSign === hash)
+    for (; sameOrder()?.isOnItsWay; hash = await order.getSignHashFromContract()) transaction.Nonce += 1
+    const waiting = sameOrder()
     if (waiting) return waiting
     // It is never sent, and has no other hash by which it could be stored
     Object.assign(transaction, { Hash: hash, isLocalSendTx: false })

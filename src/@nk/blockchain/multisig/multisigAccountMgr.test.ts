@@ -21,8 +21,8 @@ const stored = (id: string) => [first, second].find(({ WalletID }) => WalletID =
 
 test('accounts come back after a restart, and a removed one only when the user binds it again', async () => {
   await openWorld()
-  const heard: unknown[] = []
-  addAppEventListener(APP_EVENT.hadBindMultisigAccount, ({ WalletID }) => heard.push(WalletID))
+  const bound: unknown[] = []
+  addAppEventListener(APP_EVENT.hadBindMultisigAccount, ({ WalletID }) => bound.push(WalletID))
 
   const list = await openRegistry(stored)
   expect(list.insertAccountRecord(first)).toBeNull()
@@ -33,7 +33,7 @@ test('accounts come back after a restart, and a removed one only when the user b
   const restarted = await openRegistry(stored)
   expect(restarted.MultisigAccounts).toEqual([second])
   expect(restarted.isInUnShowList({ Chain: 'Ethereum', Address: 'ab' })).toBe(true)
-  expect(heard).toEqual(['msa:1', 'msa:2'])
+  expect(bound).toEqual(['msa:1', 'msa:2'])
   expect(list.insertAccountRecord(first)).toBeNull()
   expect(list.isInUnShowList(list.keyOfAccount(first))).toBe(false)
 })

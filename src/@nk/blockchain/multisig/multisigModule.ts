@@ -93,11 +93,11 @@ export class multisigModule {
     return account
   }
   private async accountOfCode(info: AccountInfo): Promise<AccountInfo> {
-    const told = await this.accountAt(info.Address)
-    if (!told) throw new Error(_t('MultisigEToken.notOnChain'))
+    const onChain = await this.accountAt(info.Address)
+    if (!onChain) throw new Error(_t('MultisigEToken.notOnChain'))
     const claimed = { Partners: info.Partners.map(({ Address }) => Address), Threshold: info.Threshold }
-    if (!isSameSetting(claimed, told)) throw new Error(_t('MultisigEToken.falseCode'))
-    return { ...info, Version: told.Version, isConfirmed: true }
+    if (!isSameSetting(claimed, onChain)) throw new Error(_t('MultisigEToken.falseCode'))
+    return { ...info, Version: onChain.Version, isConfirmed: true }
   }
 
   /** Saves and lists a new account. One that was listed meanwhile stays, with its coins and orders. */

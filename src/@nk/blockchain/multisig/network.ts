@@ -96,11 +96,11 @@ export class NorvikDAduriMultisigNetwork {
   /** Signatures of another hash would be refused by the contract once all partners have signed. */
   async getSignHashFromContract(account: string, call: AccountCall, nonce: number): Promise<string> {
     const { to, value, data } = call
-    const told = await this.confirm(this.ownHash(account, call, nonce), (network) =>
+    const hash = await this.confirm(this.ownHash(account, call, nonce), (network) =>
       network.read(account, this.accountAbi, 'hashToSign', to, value, data, nonce),
     )
-    if (!told) throw new Error(_t('MultisigEToken.otherHash'))
-    return told
+    if (!hash) throw new Error(_t('MultisigEToken.otherHash'))
+    return hash
   }
   async checkMultisigAccountPartnerAndThreshold(account: string): Promise<PartnerSetting> {
     const answer = await this.ask(account, this.accountAbi, 'getOwnersAndThreshold')
@@ -208,10 +208,10 @@ export class NorvikDAduriMultisigNetwork {
    */
   private async confirm(own: string | null, question: (network: this) => Promise<unknown[]>): Promise<string | null> {
     const line = this.line()
-    const told = await agreeing(own || !line ? [line] : line.eachServer, (server) =>
+    const agreed = await agreeing(own || !line ? [line] : line.eachServer, (server) =>
       question(new NorvikDAduriMultisigNetwork(this.BelongToChain, this.config, () => server) as this),
     )
-    const answer = told && String(told.answer[0])
+    const answer = agreed && String(agreed.answer[0])
     if (!own) return answer
     return Tools.isSameAddress(answer, own) ? own : null
   }

@@ -87,7 +87,7 @@ export abstract class CoinHolder<R extends object = object> extends NFTHolder<R>
       if (coinKeys.length > BUILT_AT_ONCE) await pause()
       coins.push(...this.initHoldingChainCoinWithKeyList(coinKeys.slice(start, start + BUILT_AT_ONCE), unbuilt))
     }
-    if (this.coins) return // somebody could not wait
+    if (this.coins) return // a caller could not wait
     this.coins = coins
     this.unbuiltKeys = unbuilt
     this._patch_rebuildGasToken()

@@ -126,13 +126,13 @@ export class HDWallet extends WalletAccount<HDRecord> {
   /** No token is in a backup code: the wallet gets those of a new one. */
   override updateWalletWithInfo(info: Source): void {
     super.updateWalletWithInfo(info)
-    const { WalletID, HoldingChainCoin: told } = this
-    const tokens = told.flatMap((coin) => {
+    const { WalletID, HoldingChainCoin: coins } = this
+    const tokens = coins.flatMap((coin) => {
       const { BelongToChain: chain, AddressIndex, Address } = coin
-      const isFirst = coin.isGasToken && told.find(({ BelongToChain }) => BelongToChain === chain) === coin
+      const isFirst = coin.isGasToken && coins.find(({ BelongToChain }) => BelongToChain === chain) === coin
       return isFirst && Address ? defaultTokens(chain, { WalletID, AddressIndex, Address }) : []
     })
-    this.HoldingChainCoin = [...told, ...tokens.filter((token) => token.saveToDataBase())]
+    this.HoldingChainCoin = [...coins, ...tokens.filter((token) => token.saveToDataBase())]
   }
   /** The words tell its own addresses, but not who the partners of a shared one are. */
   override caveatOf(coin: BlockChainCoin): AddressCaveat {
@@ -149,8 +149,8 @@ export class HDWallet extends WalletAccount<HDRecord> {
   }
 
   /**
-   * The same without a stop of the screen. What uses the password at once finds its key, too: not that of a kind of
-   * password which only a backup code has told.
+   * The same without a stop of the screen. Unchecked addresses of a backup code are derived anew before it resolves, so
+   * that the next signature finds its key.
    */
   async checkPassword(password: string): Promise<boolean> {
     if (password) await Tools.stretchAside(this.PasswordHash, password)
@@ -198,7 +198,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
     const change = (fields: typeof changed) => this.updatePureProperty({ ...fields }) && !!Object.assign(this, fields)
     if (!change(changed)) throw new Error('The new password could not be saved')
     await StoreMgr.flushed().catch((error: unknown) => {
-      change({ Mnemonic, Passphrase, PasswordHash }) // else it would hold later, when the user has been told that it doesn't
+      change({ Mnemonic, Passphrase, PasswordHash }) // else it would hold later, though the user has read that it doesn't
       throw error
     })
     return newPassword
@@ -230,7 +230,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
     return !!address && coin.toMachineAddress(address) === coin.Address
   }
 
-  /** It has addresses that only a backup code has told. */
+  /** It has addresses from a backup code that are not checked yet. */
   get isUnchecked(): boolean {
     return this.HoldingChainCoin.some(({ addressCaveat }) => addressCaveat === 'unchecked')
   }
@@ -245,7 +245,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
       .finally(() => (this.renewal = null))
     return this.renewal
   }
-  /** Nothing is signed from or for an address that a backup code told before it has been checked. */
+  /** Nothing is signed from or for an address of a backup code before it has been checked. */
   private async checkAddresses(password: string): Promise<void> {
     if (this.isUnchecked) await this.renewAddresses(password)
     if (!this.hasCorrected) return

@@ -48,7 +48,7 @@ export abstract class WalletAccount<R extends object = object> extends CoinHolde
   /** Keys of the payment orders that the wallet has signed. */
   declare _HashSigOrderKeys: string
   declare private orders: readonly QRPaymentHashSigOrder[] | null
-  /** Addresses that a backup code told, until somebody has checked them. */
+  /** Addresses from a backup code that are not checked yet. */
   declare Unverified: readonly string[]
   declare networks: chainNetworkSet
   declare private lines: NetworkLines
@@ -321,7 +321,7 @@ export abstract class WalletAccount<R extends object = object> extends CoinHolde
   updateWalletWithInfo(info: Source): void {
     reader.fillFromBackup(this as WalletAccount, info)
   }
-  /** Warns whoever would receive at an address that others may have exchanged. */
+  /** A warning for an address that somebody may have exchanged. */
   caveatOf({ Address }: BlockChainCoin): AddressCaveat {
     return Address && this.Unverified.includes(Address) ? 'uncompared' : null
   }

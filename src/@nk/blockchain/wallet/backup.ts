@@ -14,23 +14,23 @@ const fits = (value: unknown, own: unknown): boolean =>
     : typeof value === typeof own && Array.isArray(value) === Array.isArray(own)
 
 /** The fields that an export writes. Any other one of a record could lead to what belongs to another wallet. */
-function exportedFields(told: Source, written: object): Source {
-  const names = Object.entries(written).filter(([name, own]) => Object.hasOwn(told, name) && fits(told[name], own))
-  return Object.fromEntries(names.map(([name]) => [name, told[name]]))
+function exportedFields(given: Source, written: object): Source {
+  const names = Object.entries(written).filter(([name, own]) => Object.hasOwn(given, name) && fits(given[name], own))
+  return Object.fromEntries(names.map(([name]) => [name, given[name]]))
 }
 
 const keyTypeOf = (coin: BlockChainCoin): unknown => Reflect.get(coin, 'KeyType')
 
 /** Null for what no export writes, and for a coin that the build lacks. */
-function coinFromBackup(told: unknown, WalletID: string): BlockChainCoin | null {
-  if (!isFields(told) || typeof told.Key !== 'string') return null
-  const blank = createCoinWithInfo({ Name: told.Key, WalletID })
+function coinFromBackup(entry: unknown, WalletID: string): BlockChainCoin | null {
+  if (!isFields(entry) || typeof entry.Key !== 'string') return null
+  const blank = createCoinWithInfo({ Name: entry.Key, WalletID })
   if (!blank || !isInBackup(blank)) return null
-  const { Balance, ...fields } = exportedFields(told, blank.migrationInfo())
+  const { Balance, ...fields } = exportedFields(entry, blank.migrationInfo())
   const amount = /^\d{1,80}$/.test(String(Balance)) ? { Balance } : {}
   // At another index, or of another key type, it would be a coin that the words alone don't bring back
   const { AddressIndex } = blank
-  const coin = createCoinWithInfo({ ...fields, ...amount, AddressIndex, Name: told.Key, WalletID })
+  const coin = createCoinWithInfo({ ...fields, ...amount, AddressIndex, Name: entry.Key, WalletID })
   if (!coin || coin.isOfItsScript === false) return null
   // Its tokens, and the coin itself after a restart, would have another address than the one that is to be checked
   if (coin.Address && coin.toMachineAddress(coin.Address) !== coin.Address) return null
@@ -41,8 +41,8 @@ function coinFromBackup(told: unknown, WalletID: string): BlockChainCoin | null 
 export function fillFromBackup(wallet: WalletAccount, info: Source): void {
   wallet.initWithSourceData(exportedFields(info, { Remarks: null, ...wallet.migrationInfo() }))
   if (!Array.isArray(info.TokenInfoList)) return
-  wallet.HoldingChainCoin = info.TokenInfoList.flatMap((told: unknown) => {
-    const coin = coinFromBackup(told, wallet.WalletID)
+  wallet.HoldingChainCoin = info.TokenInfoList.flatMap((entry: unknown) => {
+    const coin = coinFromBackup(entry, wallet.WalletID)
     return coin?.saveToDataBase() ? coin : []
   })
   wallet.Unverified = wallet.HoldingChainCoin.flatMap(({ Address }) => Address ?? [])
@@ -51,8 +51,8 @@ export function fillFromBackup(wallet: WalletAccount, info: Source): void {
 /** The coins of a backup that the wallet didn't get, by their names. Several may have the same one. */
 export function missingCoins({ Name, HoldingChainCoin }: WalletAccount, { TokenInfoList }: Source): string[] {
   const held = HoldingChainCoin.map(kindNameOfCoin)
-  const told = Array.isArray(TokenInfoList) ? TokenInfoList.map((entry) => textOf(fieldsOf(entry).Key)) : []
-  const missing = told.filter((key) => {
+  const listed = Array.isArray(TokenInfoList) ? TokenInfoList.map((entry) => textOf(fieldsOf(entry).Key)) : []
+  const missing = listed.filter((key) => {
     const index = held.indexOf(key)
     if (index >= 0) held.splice(index, 1)
     return index < 0

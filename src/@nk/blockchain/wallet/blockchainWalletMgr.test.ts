@@ -34,11 +34,11 @@ beforeEach(async () => {
 })
 
 test('a created wallet is current, and there after a restart', async () => {
-  const heard: unknown[] = []
-  addAppEventListener(APP_EVENT.hadChangeCurrentWallet, (wallet) => heard.push(wallet))
+  const announced: unknown[] = []
+  addAppEventListener(APP_EVENT.hadChangeCurrentWallet, (wallet) => announced.push(wallet))
   const wallet = await RedEvave.WalletMgr.createHDWallet(info)
   expect(RedEvave.CurrentWallet).toBe(wallet)
-  expect(heard).toEqual([wallet])
+  expect(announced).toEqual([wallet])
   expect(wallet.HoldingChainCoinETH?.Address).toBe('0x9858effd232b4033e47d90003d41ec34ecaeda94')
 
   const restarted = new blockchainWalletMgr()
@@ -140,15 +140,15 @@ test('a backup brings a deleted wallet back, with the same password, addresses a
 test('a wallet that shares its words with a deleted one keeps its history', async () => {
   const { WalletMgr } = RedEvave
   const payment = { Hash: '0xaa', Time: 5, FromAddress: '0x1', ToAddress: '0x2', Amount: '1' }
-  const [kept, twin] = [await WalletMgr.createHDWallet(info), await WalletMgr.createHDWallet(info)]
-  for (const { HoldingChainCoinETH: coin, WalletID } of [kept, twin]) {
+  const [kept, copy] = [await WalletMgr.createHDWallet(info), await WalletMgr.createHDWallet(info)]
+  for (const { HoldingChainCoinETH: coin, WalletID } of [kept, copy]) {
     const transaction = createCoinTransactionForType(coin!.TxType!)!
     transaction.initWithSourceData({ ...payment, WalletID, Coin: coin })
     transaction.saveToDataBase()
     coin!.unshiftIntoTransactions(transaction as TransactionETH)
     coin!.saveToDataBase()
   }
-  await WalletMgr.deleteWalletAccount(twin)
+  await WalletMgr.deleteWalletAccount(copy)
   await WalletMgr.sweep()
   const [record] = StoreMgr.HDWalletMgr.list({ UID: kept.WalletID })
   expect(new HDWallet(record).HoldingChainCoinETH!.Transactions.map(({ Hash }) => Hash)).toEqual(['0xaa'])
@@ -413,32 +413,32 @@ test('only keys of EVM chains and of TRX sign a bare hash', async () => {
 })
 
 const THIEF = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
-type Told = Record<string, unknown> & { TokenInfoList: Record<string, unknown>[] }
+type Entry = Record<string, unknown> & { TokenInfoList: Record<string, unknown>[] }
 
 /** A wallet that was deleted, and comes back from its backup code after somebody has changed that. */
-async function changed(change: (told: Told) => unknown) {
+async function changed(change: (entry: Entry) => unknown) {
   const { WalletMgr } = RedEvave
   const wallet = await WalletMgr.createHDWallet(info)
   const own = wallet.HoldingChainCoinETH!.Address!
-  const told = JSON.parse(WalletMgr.exportWalletAccountsInfos()).at(-1) as Told
+  const entry = JSON.parse(WalletMgr.exportWalletAccountsInfos()).at(-1) as Entry
   await WalletMgr.deleteWalletAccount(wallet)
-  change(told)
+  change(entry)
   const leftOut: string[] = []
   const text = JSON.stringify([
-    told,
+    entry,
     { WalletType: 'OB', WalletID: `0${wallet.WalletID}`, Name: 'Good', TokenInfoList: [] },
   ])
   await WalletMgr.importWalletAccountsInfos(text, (names) => leftOut.push(...names))
   expect(WalletMgr.walletWithID(`0${wallet.WalletID}`)).not.toBeNull()
   return { back: WalletMgr.walletWithID(wallet.WalletID) as HDWallet | null, id: wallet.WalletID, own, leftOut }
 }
-const coinOf = (told: Told, key: string) => told.TokenInfoList.find(({ Key }) => Key === key)!
+const coinOf = (entry: Entry, key: string) => entry.TokenInfoList.find(({ Key }) => Key === key)!
 
 test('a backup in which somebody has changed the kind of password or the language leads to the same coins', async () => {
   const alert = vi.fn()
   install({ Alert: alert })
-  const { back, own } = await changed((told) =>
-    Object.assign(told, { PasswordType: 'Passphrase', MnemonicLanguage: 'ja' }),
+  const { back, own } = await changed((entry) =>
+    Object.assign(entry, { PasswordType: 'Passphrase', MnemonicLanguage: 'ja' }),
   )
   expect(await back!.checkPassword(info.Password)).toBe(true) // then a coin may be added, or a key shown
   expect([back!.HoldingChainCoinETH!.ShowAddress, alert.mock.calls]).toEqual([own, []])
@@ -448,8 +448,8 @@ test('a backup in which somebody has changed the kind of password or the languag
 test('an address that was exchanged in a backup is neither shown nor signed for, and the first right password corrects it', async () => {
   const alert = vi.fn()
   install({ Alert: alert })
-  const { back, own } = await changed((told) =>
-    Object.assign(coinOf(told, 'Ethereum ETH'), { Address: THIEF, AddressIndex: 7 }),
+  const { back, own } = await changed((entry) =>
+    Object.assign(coinOf(entry, 'Ethereum ETH'), { Address: THIEF, AddressIndex: 7 }),
   )
   const eth = () => back!.HoldingChainCoinETH!
   expect([eth().addressCaveat, eth().ShowAddress]).toEqual(['unchecked', null])
@@ -493,34 +493,34 @@ test('on Bitcoin’s test network a wallet has its address there, and a backup b
   expect([back.HoldingChainCoinBTC!.Address, alert.mock.calls]).toEqual([main, []])
 })
 
-test.each<[string, (told: Told) => unknown, string[]]>([
+test.each<[string, (entry: Entry) => unknown, string[]]>([
   [
     'its server',
-    (told) => (told.EthNetwork = { network: 'Mainnet', type: 'RpcDataSource', rpcUrl: 'https://evil' }),
+    (entry) => (entry.EthNetwork = { network: 'Mainnet', type: 'RpcDataSource', rpcUrl: 'https://evil' }),
     [],
   ],
-  ['a coin that is none', (told) => told.TokenInfoList.push(null as never), ['Savings: ?']],
+  ['a coin that is none', (entry) => entry.TokenInfoList.push(null as never), ['Savings: ?']],
   [
     'who may pay from its own address on TRON',
-    (told) =>
-      told.TokenInfoList.push({
+    (entry) =>
+      entry.TokenInfoList.push({
         Key: 'MultiKeyTRX',
-        Address: coinOf(told, 'Tron TRX').Address,
+        Address: coinOf(entry, 'Tron TRX').Address,
         Keys: '[{"Address":"TJRabPrwbZy45sbavfcjinPJC18kjpRTv8","Weight":1}]',
       }),
     ['Savings: MultiKeyTRX'],
   ],
-  ['the coin "constructor"', (told) => told.TokenInfoList.push({ Key: 'constructor' }), ['Savings: constructor']],
-  ['the name of a coin', (told) => (coinOf(told, 'Tron TRX').Key = { toString: 1 }), ['Savings: ?']],
+  ['the coin "constructor"', (entry) => entry.TokenInfoList.push({ Key: 'constructor' }), ['Savings: constructor']],
+  ['the name of a coin', (entry) => (coinOf(entry, 'Tron TRX').Key = { toString: 1 }), ['Savings: ?']],
   [
     'a key type',
-    (told) => (told.TokenInfoList.find(({ KeyType }) => KeyType)!.KeyType = -1),
+    (entry) => (entry.TokenInfoList.find(({ KeyType }) => KeyType)!.KeyType = -1),
     ['Savings: ZUL-OKUChain ZUL-OKUCoin'],
   ],
-  ['a balance', (told) => (coinOf(told, 'Ethereum ETH').Balance = '1e999999'), []],
-  ['its own name', (told) => (told.Name = { a: 1 }), []],
-  ['the words', (told) => delete told.Mnemonic, ['Savings']],
-  ['what checks the password', (told) => (told.PasswordHash = 7), ['Savings']],
+  ['a balance', (entry) => (coinOf(entry, 'Ethereum ETH').Balance = '1e999999'), []],
+  ['its own name', (entry) => (entry.Name = { a: 1 }), []],
+  ['the words', (entry) => delete entry.Mnemonic, ['Savings']],
+  ['what checks the password', (entry) => (entry.PasswordHash = 7), ['Savings']],
 ])('a backup in which somebody has changed %s brings all the rest', async (_title, change, names) => {
   const { back, id, own, leftOut } = await changed(change)
   expect(leftOut).toEqual(names)
@@ -534,7 +534,9 @@ test.each<[string, (told: Told) => unknown, string[]]>([
 test('an address that each reading changes does not come back from a backup', async () => {
   const { wallet } = await openWorld({ config: everyChain() })
   await RedEvave.WalletMgr.deleteWalletAccount(wallet)
-  const { back, leftOut } = await changed((told) => (coinOf(told, 'YChain YCoin').Address = `ychych${THIEF.slice(2)}`))
+  const { back, leftOut } = await changed(
+    (entry) => (coinOf(entry, 'YChain YCoin').Address = `ychych${THIEF.slice(2)}`),
+  )
   expect(leftOut).toEqual(['Savings: YChain YCoin'])
   expect(back!.HoldingChainCoin.filter(({ BelongToChain }) => BelongToChain === 'Y Chain')).toEqual([])
 })
@@ -550,17 +552,19 @@ test('whatever somebody has changed in a backup, the right password brings back 
   const created = await WalletMgr.createHDWallet({ ...info, PasswordType: HDWallet.tPasswordType.Passphrase })
   const own = shown(created)
   const backup = WalletMgr.exportWalletAccountsInfos()
-  const [told] = JSON.parse(backup) as [Told]
-  told.PasswordType = HDWallet.tPasswordType.PIN
+  const [entry] = JSON.parse(backup) as [Entry]
+  entry.PasswordType = HDWallet.tPasswordType.PIN
   await WalletMgr.deleteWalletAccount(created)
-  const fields = new Set(told.TokenInfoList.flatMap((coin) => Object.keys(coin)))
+  const fields = new Set(entry.TokenInfoList.flatMap((coin) => Object.keys(coin)))
   for (const field of fields)
-    for (const change of [() => 1, () => THIEF, (i: number) => told.TokenInfoList.at(i - 1)![field]]) {
-      const TokenInfoList = told.TokenInfoList.map((coin, i) => ({
+    for (const change of [() => 1, () => THIEF, (i: number) => entry.TokenInfoList.at(i - 1)![field]]) {
+      const TokenInfoList = entry.TokenInfoList.map((coin, i) => ({
         ...coin,
         ...(field in coin && { [field]: change(i) }),
       }))
-      const back = (await WalletMgr.importWalletAccountsInfos(JSON.stringify([{ ...told, TokenInfoList }]))) as HDWallet
+      const back = (await WalletMgr.importWalletAccountsInfos(
+        JSON.stringify([{ ...entry, TokenInfoList }]),
+      )) as HDWallet
       for (const { ShowAddress } of back.HoldingChainCoin) expect(ShowAddress).toBeNull()
       await back.checkPassword(info.Password)
       expect(own).toEqual(expect.arrayContaining(shown(back)))

@@ -339,9 +339,8 @@ export class blockchainWalletMgr {
   }
 
   /**
-   * Removes what wallets that are gone have left. It goes bit by bit, since a long history would stop the screen. The next
-   * start does it once more: the app may be killed meanwhile, or a refresh under way may still save what it brings. Never
-   * rejects.
+   * Removes what deleted wallets have left, bit by bit, since a long history would stop the screen. The next start
+   * repeats it: the app may be killed meanwhile, or a late refresh may save something. Never rejects.
    */
   sweep(...ids: string[]): Promise<void> {
     for (const id of ids) this.left.add(id)
@@ -379,7 +378,7 @@ export class blockchainWalletMgr {
 
   /**
    * All wallets or, after a kill, none. One that is listed already keeps its coins and their histories.
-   * @param onLeftOut hears the names of the wallets and coins that could not be taken over
+   * @param onLeftOut gets the names of the wallets and coins that could not be taken over
    */
   async importWalletAccountsInfos(
     text: string,
@@ -394,23 +393,23 @@ export class blockchainWalletMgr {
     onLeftOut?: (names: readonly string[]) => void,
   ): Promise<WalletAccount> {
     const { missingCoins } = await loadBackupReader()
-    const told = new Map<string, WalletAccount>()
+    const imported = new Map<string, WalletAccount>()
     const leftOut: string[] = []
     for (const info of infos.map(fieldsOf)) {
       const WalletID = textOf(info.WalletID || info.UID)
-      if (told.has(WalletID)) continue
+      if (imported.has(WalletID)) continue
       const isNew = this.isFreeID(WalletID)
       if (isNew) await this.noteComing(WalletID)
       const wallet = isNew ? this._walletFromInfo({ ...info, WalletID }) : this.walletWithID(WalletID)
-      if (wallet) told.set(WalletID, wallet)
+      if (wallet) imported.set(WalletID, wallet)
       if (!wallet) leftOut.push(textOf(info.Name) || '?')
       else if (isNew) leftOut.push(...missingCoins(wallet, info))
     }
-    const added = [...told.values()].filter((wallet) => !this.all.includes(wallet))
+    const added = [...imported.values()].filter((wallet) => !this.all.includes(wallet))
     try {
       await StoreMgr.flushed() // the coins, of which some have files of their own
       for (const wallet of added.filter((one) => !one.saveToDataBase())) {
-        told.delete(wallet.WalletID)
+        imported.delete(wallet.WalletID)
         leftOut.push(wallet.Name)
         wallet.discard()
       }
@@ -419,9 +418,9 @@ export class blockchainWalletMgr {
       for (const wallet of added) wallet.discard()
       throw error
     }
-    const [first] = told.values()
+    const [first] = imported.values()
     if (!first) throw new Error('error, import no wallet')
-    for (const wallet of added.filter(({ WalletID }) => told.has(WalletID))) this.enlist(wallet)
+    for (const wallet of added.filter(({ WalletID }) => imported.has(WalletID))) this.enlist(wallet)
     AppSetting.saveCurrentAppSetting()
     void keepStorage()
     this.CurrentWallet = first

@@ -9,7 +9,9 @@ import type { Source } from '../model'
 import type { MultisigAccount } from '../multisig/multisigModule'
 import type { WalletAccount } from './WalletAccount'
 
-/** What the last search for a coin's tokens was told: it takes over from those before, which may last for minutes. */
+/**
+ * The answer to the last search for a coin's tokens. It takes over from earlier searches, which may last for minutes.
+ */
 const newest = new WeakMap<BlockChainCoin, readonly object[]>()
 
 /** Adds the tokens that an address of the wallet holds on a chain and that the app doesn't know yet. */

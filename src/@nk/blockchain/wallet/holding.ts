@@ -41,7 +41,7 @@ export const isInBackup = (coin: BlockChainCoin): boolean => coin.isGasToken || 
 /** By kind, the coins on which something hangs. The histories must have been read. */
 export type Hanging = ReadonlyMap<OpenEnd, readonly BlockChainCoin[]>
 
-/** Whatever is about to take coins away asks here, and refuses, keeps or names what it hears. */
+/** Asked before coins are taken away: the caller refuses, keeps or names what hangs on them. */
 export function hangingOn(coins: readonly BlockChainCoin[]): Map<OpenEnd, BlockChainCoin[]> {
   const hanging = new Map<OpenEnd, BlockChainCoin[]>()
   const wallets = new Set(coins.flatMap(({ BelongToWallet }) => BelongToWallet ?? []))

@@ -52,7 +52,7 @@ export const EncryptPassphraseData = (passphrase: string, password: string): str
 export const DecryptPassphraseData = (data: string, password: string): string => Tools.AESDecrypt(data, password)
 
 const CHECK = 'password'
-/** Costs whoever tries passwords as much as the mnemonic does. */
+/** To try passwords on it costs as much as on the mnemonic. */
 export const EncryptPasswordHash = (password: string): string => Tools.AESEncrypt(CHECK, password)
 export const isPasswordOfHash = (hash: string, password: string): boolean => Tools.AESDecrypt(hash, password) === CHECK
 

@@ -6,8 +6,8 @@ const askedAt = new WeakMap<BlockChainCoin, number>()
 const ageOf = (coin: BlockChainCoin) => askedAt.get(coin) ?? 0
 
 /**
- * Asks for the balances of all coins; `onEach` hears of each, and one that fails stays as it was. A line gets the questions
- * of one coin after the other: those of a payment would else wait behind all of them. False where some coin has no answer.
+ * Asks for the balances of each line's coins one after the other: a payment's questions would else wait behind all of
+ * them. A coin that fails stays as it was, and then the result is false.
  */
 export async function refreshBalances(
   coins: readonly BlockChainCoin[],

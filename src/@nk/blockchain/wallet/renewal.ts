@@ -20,30 +20,34 @@ const kept = [
 ] as const
 
 /** Not what the backup code says: if somebody had changed that, no other phone would know the wallet's addresses. */
-async function correctPasswordType(wallet: HDWallet, password: string, told: readonly BlockChainCoin[]): Promise<void> {
+async function correctPasswordType(
+  wallet: HDWallet,
+  password: string,
+  unverified: readonly BlockChainCoin[],
+): Promise<void> {
   const leadsTo = async (type: string | null) => {
     const seed = wallet._getSeed(password, type)
-    for (const coin of seed ? told : [])
+    for (const coin of seed ? unverified : [])
       if ((await wallet.addressOf(coin, wallet._HDNodeForCoin(coin, seed!))) === coin.Address) return true
     return false
   }
   const { PIN, Passphrase } = HDWallet.tPasswordType
   const PasswordType = wallet.PasswordType === PIN ? Passphrase : PIN
-  if (told.length === 0 || (await leadsTo(wallet.PasswordType)) || !(await leadsTo(PasswordType))) return
+  if (unverified.length === 0 || (await leadsTo(wallet.PasswordType)) || !(await leadsTo(PasswordType))) return
   if (wallet.updatePureProperty({ PasswordType })) wallet.PasswordType = PasswordType
 }
 
-/** Resolves with whether coins that a backup code had told gave way to others. */
+/** Resolves with whether coins at addresses of a backup code gave way to others. */
 export async function renew(wallet: HDWallet, password: string): Promise<boolean> {
-  const told = wallet.HoldingChainCoin.filter((coin) => wallet.caveatOf(coin))
-  await correctPasswordType(wallet, password, told)
+  const unverified = wallet.HoldingChainCoin.filter((coin) => wallet.caveatOf(coin))
+  await correctPasswordType(wallet, password, unverified)
   const seed = wallet._getSeed(password)
   if (!seed) throw new Error(_t('common.walletAccountPwIncorrect'))
   const renewed = new Map<BlockChainCoin, BlockChainCoin>()
   const foreign: BlockChainCoin[] = []
   const wrong: BlockChainCoin[] = []
   for (const old of wallet.HoldingChainCoin.filter(
-    (coin) => coin.addressCaveat === 'outdated' || told.includes(coin),
+    (coin) => coin.addressCaveat === 'outdated' || unverified.includes(coin),
   )) {
     const node = wallet._HDNodeForCoin(old, seed)
     const Address = await wallet.addressOf(old, node)
@@ -53,18 +57,18 @@ export async function renew(wallet: HDWallet, password: string): Promise<boolean
     const coin = createCoinWithInfo({ ...info, KeyType: node?.KeyType, Address })
     // A backup doesn't say that the wallet was on Bitcoin's test network
     const isSameKey = old.Address === (await addressOfHDNode(node, 'Testnet3'))
-    if (told.includes(old) && !isSameKey) wrong.push(old)
+    if (unverified.includes(old) && !isSameKey) wrong.push(old)
     if (old.isMultiKeyGasToken) foreign.push(old)
     else if (coin?.saveToDataBase()) renewed.set(old, coin)
   }
   await wallet.replaceCoins(renewed)
-  if (told.length === 0) return false
+  if (unverified.length === 0) return false
   for (const coin of foreign) wallet.removeCoinFromWallet(coin)
   // A page may still be open with a coin that has given way
-  const right = told.filter((coin) => !coin.isSharedWith && !wrong.includes(coin))
+  const right = unverified.filter((coin) => !coin.isSharedWith && !wrong.includes(coin))
   wallet.trustAddresses(right.flatMap(({ Address }) => Address ?? []))
   const symbols = wrong.flatMap(({ Contract, ShowSymbol }) => (Contract ? [] : ShowSymbol))
   if (symbols.length > 0)
     Alert(_t('common.wrongInBackup'), _t('common.wrongInBackupMsg').replace('{}', symbols.join(', ')))
-  return told.some((coin) => renewed.has(coin) || foreign.includes(coin))
+  return unverified.some((coin) => renewed.has(coin) || foreign.includes(coin))
 }

@@ -41,13 +41,13 @@ export class walletNftUtil {
     return { coin, client: coin.RunInNetwork?.Network, address: coin.Address }
   }
 
-  /** Of the known ones, a page may be open from which they are sent: the list must hear of that. */
+  /** Known NFTs stay the same objects: an open page may be sending one, which the list must show. */
   private insert(BelongToChain: string, Address: string, infos: readonly object[], known: readonly NFT[] = []): NFT[] {
     const { WalletID } = this.Wallet
     const nfts = infos
       .map((info) => createCoinWithInfo({ ...(info as Source), WalletID, Address, BelongToChain }))
       .filter(isNft)
-      .map((told) => known.find((nft) => nft.isSameToken(told))?.takeListed(told) ?? told)
+      .map((listed) => known.find((nft) => nft.isSameToken(listed))?.takeListed(listed) ?? listed)
     for (const nft of nfts) this.Wallet.insertNFTokenToWallet(nft)
     return nfts
   }

@@ -266,9 +266,9 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
 
   /** The wallet's password, or null when the user gives up. */
   passwordOf(wallet: HDWallet, title: string, message: string, ...wrong: Notice | []): Promise<string | null> {
-    const [told = _t('common.walletAccountPwIncorrect'), ...more] = wrong
+    const [notice = _t('common.walletAccountPwIncorrect'), ...more] = wrong
     const ask = () => this.passwordPrompt(title, message)
-    return untilRight(ask, (password) => this.checkPassword(wallet, password), told, ...more)
+    return untilRight(ask, (password) => this.checkPassword(wallet, password), notice, ...more)
   }
   /** Takes a second, in which nothing else can be tapped. */
   checkPassword(wallet: HDWallet, password: string): Promise<boolean> {

@@ -2,7 +2,7 @@ import { Input, type InputProps, type InputRef } from 'antd-mobile'
 import { useState, type Ref } from 'react'
 import { numberIn, withoutZeros } from './amount'
 
-/** Whoever corrects a number in its middle goes on there, though the form has put its text right. */
+/** The caret stays where a number is corrected, though the form rewrites its text. */
 function keepCaret(typed: string): void {
   const field = document.activeElement
   if (!(field instanceof HTMLInputElement)) return
@@ -17,7 +17,7 @@ function keepCaret(typed: string): void {
   })
 }
 
-/** What a number's field needs to be put right while somebody types. */
+/** What a number's field needs to be rewritten while the user types. */
 export function useNumberTyping(value: string, onType: ((text: string) => void) | undefined) {
   // A Japanese or Chinese keyboard doubles its digits where the field changes before it has finished them
   const [unfinished, setUnfinished] = useState<string | null>(null)

@@ -44,7 +44,7 @@ interface Props {
   look?: 'full' | 'dims'
 }
 
-/** Takes a PIN of six digits and hands it over: whoever opens the pad knows whether it is right. */
+/** Takes a PIN of six digits. The page that opens the pad checks it. */
 export function PinCodeView({ ref, look }: Props) {
   const page = usePage()
   const [options, setOptions] = useState<PinPadOptions | null>(null)
@@ -124,7 +124,7 @@ const TextKey = ({ label, onClick }: { label: string; onClick(): void }) => (
 /** The last digit shows until the next one comes. */
 const Digits = ({ typed }: { typed: string }) => (
   <div className="digits">
-    <span className="heard" role="status">{`${typed.length} / ${LENGTH}`}</span>
+    <span className="spoken" role="status">{`${typed.length} / ${LENGTH}`}</span>
     {Array.from({ length: LENGTH }, (_, i) => (
       <i key={i} aria-hidden className={i < typed.length ? 'on' : i === typed.length ? 'next' : undefined}>
         {i === typed.length - 1 && typed[i]}

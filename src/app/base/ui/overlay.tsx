@@ -40,7 +40,7 @@ const places = ['top', 'center', 'bottom']
 export function PageOverlay({ of, onTouch }: { of: OverlayState; onTouch(): void }) {
   const { message, messageVisible, busy, progress, sheet, sheetOpen } = useSyncExternalStore(of.subscribe, of.snapshot)
   const isOnTop = useIsOnTop()
-  useBack(busy !== null, onTouch) // the bar's button is out of reach, too: whoever left would think he had cancelled
+  useBack(busy !== null, onTouch) // the bar's button is out of reach, too: the way back would look like a cancellation
   const onTapToast = useTapBeside(busy !== null, onTouch)
   return (
     <>

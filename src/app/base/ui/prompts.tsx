@@ -19,7 +19,7 @@ interface Question {
 const asked = new Set<string>()
 let lastMessage = 0
 
-/** Screen readers say the message with the title. The kit's dialog can't be told so. */
+/** Screen readers say the message with the title. The kit's dialog has no property for that. */
 function describeDialog(message: HTMLElement | null) {
   if (message) message.closest('[role=dialog]')?.setAttribute('aria-describedby', message.id)
 }

@@ -14,8 +14,8 @@ const alerts = {
 const isAlert = (message: string): message is keyof typeof alerts => Object.hasOwn(alerts, message)
 
 /**
- * Reads a key card. Resolves with what it asked for, while the busy toast stays;
- * with null after a failure, of which the user knows, or once he has cancelled.
+ * Reads a key card. Resolves with what it asked for, while the busy toast stays; with null after a cancellation, or a
+ * failure that the user has read.
  */
 export function readCard<T>(
   page: Page,

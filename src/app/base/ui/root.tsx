@@ -93,7 +93,7 @@ export function drawRoot(element: HTMLElement): void {
   UIMgr.loadPage = loadPage
   install({
     Alert: async (...question) => (await loadPrompts()).showAlert(...question),
-    // Whoever has typed a password needs the code of the ciphers next
+    // After a password the code of the ciphers is needed next
     passwordPrompt: async (...question) =>
       (await Promise.all([loadPrompts(), loadKeyCode()]))[0].passwordPrompt(...question),
   })

@@ -4,9 +4,8 @@ const isFirefoxOnComputer =
   userAgent.includes('Firefox') && !userAgent.includes('Android') && CSS.supports('-webkit-text-security', 'disc')
 
 /**
- * Browsers offer to save what is typed into a password field, and then type it for whoever holds the phone. They don't keep
- * a code that counts once. Firefox does, and may make up a new password, too: it leaves alone a field of text, which
- * the style sheet hides by its name.
+ * Browsers offer to save a password, and then type it for anybody who holds the phone. They leave a code that counts
+ * once alone; Firefox does so only with a text field, which the style sheet hides by its name.
  */
 export const unsavedPassword = isFirefoxOnComputer
   ? ({ type: 'text', name: 'secret', autoComplete: 'off' } as const)

@@ -7,7 +7,7 @@ import { ownOf } from './whyFailed'
  * the backup words.
  */
 const SITE = /\p{L}\.\p{L}|[a-z\d][.。．｡][a-z]|\d\.\d+\.\d|[/@]|\+\d|\d{3}[ -]\d/iu
-/** A sentence of the app, and the reason of whoever refuses to send something. */
+/** A sentence of the app, and the reason of the server that refuses to send something. */
 export function withReason(sentence: string, reason: string): string {
   console.log('refused: ', reason)
   const own = ownOf(reason)

@@ -16,7 +16,7 @@ import { dailyReward, isAboveZero, shortAmount } from './figures'
 
 interface Props {
   token: StakeToken
-  /** Refreshes the token's balance under the home's own toast; rejects when the user has been told of a failure. */
+  /** Refreshes the token's balance under the home's own toast; rejects when the user has read of a failure. */
   needUpdateCoinBalanceInfoFun(): Promise<void>
   requestRefreshTokenInfos(): void
 }

@@ -85,8 +85,8 @@ export function isAddressOf(
 ): boolean {
   try {
     const { pubkeys, m } = BitcoinUtil.analyzeRedeemScript(redeemScript)
-    const told = publicKeys.map((key) => key.toLowerCase())
-    const hasTheseKeys = told.length === pubkeys.length && pubkeys.every((key) => told.includes(key))
+    const given = publicKeys.map((key) => key.toLowerCase())
+    const hasTheseKeys = given.length === pubkeys.length && pubkeys.every((key) => given.includes(key))
     const isEachOnce = new Set(pubkeys.map(pointOf)).size === pubkeys.length
     return hasTheseKeys && isEachOnce && m === signTotal && BitcoinUtil.multisigAddressFromPubs(pubkeys, m) === address
   } catch {

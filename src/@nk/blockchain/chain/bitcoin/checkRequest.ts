@@ -71,16 +71,15 @@ function* selections(unspent: readonly Unspent[], count: number, needed: bigint)
 }
 
 /**
- * Whether the hashes are those of the payment that the request tells of: it is built anew from the address's unspent
- * outputs. A partner signs with the key of its own bitcoins, so any other hash could spend these, too. Rejects where nobody
- * knows what these outputs are worth.
+ * Whether the hashes are those of the requested payment, built anew from the address's unspent outputs. A partner's key
+ * may own bitcoins: any other hash could spend these. Rejects where the outputs' values are unknown.
  */
 export async function checkRequest(coin: MultiSigBTC, request: HashRequest): Promise<boolean> {
   if (request.hashSignPairs.length === 0 || !coin.isValidatdAduriAddress(request.to)) return false
   coin.expectNewBalance()
   await coin.getBalance()
   const inputs = inputsOf(coin, request, coin.UnspentCrystal)
-  // All partners may have heard the same wrong values: the rest would go as a fee
+  // All partners may have got the same wrong values: the rest would go as a fee
   if (inputs) await coin.checkValues(inputs)
   return !!inputs
 }

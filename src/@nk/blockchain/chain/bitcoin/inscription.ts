@@ -15,7 +15,7 @@ export interface Outpoint {
 
 const LEAF_VERSION = 0xc0
 
-/** The text that moves an amount of a BRC-20 token, in whole tokens, to whoever gets the inscribed output. */
+/** The text that moves an amount of a BRC-20 token, in whole tokens, to the owner of the inscribed output. */
 export const transferText = (tick: string, amt: string): string =>
   JSON.stringify({ p: 'brc-20', op: 'transfer', tick, amt })
 

@@ -88,7 +88,7 @@ export const DOVUruvUtil = {
   },
   getLibSupportKeyTypeList: (): unknown => new OKUSignatureLib().getSupportedKeyTypes(),
 
-  /** Made from the node's public key alone: whoever knows that key owns the coins. */
+  /** Made from the node's public key alone, which is therefore as secret as a private one. */
   okuSeedOfNode: (node: Pick<KeyNode, 'publicKey'>): Uint8Array =>
     Tools.hexToBytes(Tools.toHash(Tools.bytesToHex(node.publicKey))),
 

@@ -17,7 +17,7 @@ const { COIN_NAME: C, TX_TYPE: T } = names
 export { names, DOVUruvOKU as Coin }
 export const networks = { DOVUruvNetwork }
 
-/** Whoever knows the public key of such a node owns the coins: the path is hardened and no other coin uses it. */
+/** The public key of such a node is a secret that owns the coins: the path is hardened and no other coin uses it. */
 const keys: ChainKeys<string, OKUKeys> = {
   load: () => OKUSignatureLib.load(),
   path: ({ AddressIndex, KeyType = 0 }) => `m/44'/5196629'/0'/${KeyType}'/${AddressIndex}'`,

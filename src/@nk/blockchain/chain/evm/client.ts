@@ -98,7 +98,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     const reply = (nonce: unknown) => ({ address, nonce: Number(wholeNumber(nonce)) })
     this.post('/nonce', { [this.wire.address]: address, ispending }, callback, reply, {
       nothing: this.orNothing(reply(0)),
-      isNothing: (told) => told.nonce < least,
+      isNothing: (answer) => answer.nonce < least,
     })
   }
 
@@ -262,7 +262,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
       nftInfoList: readRows(pageOf(rows), (row) => nftInfo(row, this.wire)),
     })
     const { getsNfts } = this.wire
-    const options = { nothing: reply([]), json: getsNfts, isNothing: (told: NftReply) => isEmpty(told.nftInfoList) }
+    const options = { nothing: reply([]), json: getsNfts, isNothing: (answer: NftReply) => isEmpty(answer.nftInfoList) }
     this[getsNfts ? 'get' : 'post']('/nfts', fields, callback, reply, options)
   }
 

@@ -16,14 +16,14 @@ type Token = NorvikDAduriRC20Token<object>
 async function decimalsAt(client: EvmDataSource, token: Token): Promise<number> {
   const toContractAddress = token.chainAddressToHexAddress(token.ContractAddress!)
   const question = { toContractAddress, abiList: ERC20, methodName: 'decimals' }
-  const told = await NorvikDAduriUtil.callAbiMethod(client, question, token.AbiLib).then(
+  const answer = await NorvikDAduriUtil.callAbiMethod(client, question, token.AbiLib).then(
     ([Decimal]) => ({ Decimal }),
     async () => {
       const search = client.searchTokenWithContractAddress?.bind(client, token.ContractAddress!)
       return search && (await ask<{ readonly Decimal?: unknown }[]>(search))[0]
     },
   )
-  const Decimal = Number(told?.Decimal ?? -1)
+  const Decimal = Number(answer?.Decimal ?? -1)
   if (!Number.isInteger(Decimal) || Decimal < 0 || Decimal > 255) throw new TypeError('no decimals')
   return Decimal
 }
@@ -36,9 +36,9 @@ export async function askDecimals(
   const known = tokenOfBuild(token)
   if (known) return { Decimal: known.Decimal, toldBy: null }
   if (!line) throw new Error('Network === null')
-  const told = await agreeing([...clientsByHost(line)], ([, client]) => decimalsAt(client, token)).catch(() => {
+  const agreed = await agreeing([...clientsByHost(line)], ([, client]) => decimalsAt(client, token)).catch(() => {
     throw new Error(_t('sendTxPage.noDecimals'))
   })
-  if (!told) throw new Error(_t('sendTxPage.decimalsDiffer').replace('{}', () => token.Symbol))
-  return { Decimal: told.answer, toldBy: told.toldBy?.[0] ?? null }
+  if (!agreed) throw new Error(_t('sendTxPage.decimalsDiffer').replace('{}', () => token.Symbol))
+  return { Decimal: agreed.answer, toldBy: agreed.toldBy?.[0] ?? null }
 }

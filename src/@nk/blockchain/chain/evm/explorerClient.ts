@@ -159,7 +159,10 @@ export abstract class ExplorerClient extends JsonClient {
     this.post(this.urls.tokens, { contract }, callback, (rows) => this.decodeTokenSearchResult(rows), 'Success')
   }
 
-  /** As entries of the catalogue. A stable token is told by its further two contracts; later versions are left out. */
+  /**
+   * As entries of the catalogue. A stable token is recognised by its further two contracts; later versions are left
+   * out.
+   */
   decodeTokenSearchResult(rows: unknown): object[] {
     const infos = readRows(rows, (row) => ({
       Name: needed(row, 'name'),

@@ -18,7 +18,7 @@ export function toHttpUrl(url: string | null): string | null {
 }
 
 const LONGEST_TEXT = 10_000
-/** Anybody can send an NFT, and its record keeps what its maker has written, whoever has told it. */
+/** Anybody can send an NFT, and its record keeps the maker's texts: they have a limit. */
 export const textOfMaker = (value: unknown): string | undefined =>
   typeof value === 'string' || typeof value === 'number' ? String(value).slice(0, LONGEST_TEXT) : undefined
 

@@ -32,7 +32,7 @@ export class EvmNetwork extends ChainNetworkDescriptor {
   private get node(): EvmNodeClient | null {
     return this.Network && 'verifyRpc' in this.Network ? (this.Network as EvmNodeClient) : null
   }
-  /** Of a line to a node, once the node has told it. */
+  /** Of a line to a node, once the node has answered. */
   get RpcChainID(): number | null {
     return this.node && this.node.ChainID > 0 ? this.node.ChainID : null
   }

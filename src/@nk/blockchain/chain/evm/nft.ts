@@ -266,7 +266,7 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
     const described = { ...this.MetaData, Name: this.Name || this.nameAfter(null), Attributes }
     return { ...common, ...described, CompositeKey, ContractAddress, TokenID, TokenUrl, CollectTime, isManuallyAdd }
   }
-  /** The record knows the metadata better than a list does, but not the count and the time that a list has just told. */
+  /** The record knows the metadata better than a list does. The count and the time of a new list stay. */
   override loadFromDataBase(key: string): boolean {
     const { CollectTime, _BalanceCache } = this
     const isFound = super.loadFromDataBase(key)
@@ -274,7 +274,7 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
     if (_BalanceCache !== '0') this._BalanceCache = _BalanceCache
     return isFound
   }
-  /** What a new list tells of it. */
+  /** Takes what a new list says of it. */
   takeListed({ CollectTime, _BalanceCache, hasLeft }: NorvikDAduriNFTokenBase): this {
     return Object.assign(this, { CollectTime, _BalanceCache, hasLeft })
   }

@@ -89,7 +89,7 @@ const tell = <T>(callback: Callback<T>, result: Promise<T>, success = ''): void 
  */
 export function overNode(Server: typeof EvmServerClient) {
   return class extends Server {
-    /** The node's, −1 until it has told it. */
+    /** The node's, −1 until it has answered. */
     override ChainID = -1
     RpcChainID: number | null = null
     readonly RpcUrl: string
@@ -263,10 +263,10 @@ export function overNode(Server: typeof EvmServerClient) {
       const Name = await this.askToken(ContractAddress, 'name')
       const symbol = await this.askToken(ContractAddress, 'symbol')
       const Decimal = Number(await this.askToken(ContractAddress, 'decimals'))
-      const told = { Name, Symbol: symbol, Decimal, ContractAddress, Network: this.NetworkName }
-      if (!Name || !symbol || !isSoundRow(told)) throw new RefusedError('get empty token information')
+      const token = { Name, Symbol: symbol, Decimal, ContractAddress, Network: this.NetworkName }
+      if (!Name || !symbol || !isSoundRow(token)) throw new RefusedError('get empty token information')
       const Support = this.chain.tokens![this.wire.standards[0]!]!.Support!
-      return [new Support(told)]
+      return [new Support(token)]
     }
   }
 }

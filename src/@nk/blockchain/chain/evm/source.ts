@@ -80,9 +80,9 @@ export const lineOf = (chain: string, wallet?: WalletAccount | null): EvmLine | 
 /** The answer to a question that goes to the app's line. Once the app has moved, it is about another network. */
 export async function onAppLine<Answer>(chain: string, answer: Promise<Answer>): Promise<Answer> {
   const line = lineOf(chain)
-  const told = await answer
+  const value = await answer
   if (line && !line.servesSameChain(lineOf(chain))) throw new LateAnswer(_t('common.noAnswer'))
-  return told
+  return value
 }
 
 /** A wallet that is a contract on the chain counts its payments itself. */

@@ -234,7 +234,7 @@ export class NorvikStableToken<R extends object = TokenRecord> extends NorvikDAd
     this.saveToDataBase()
   }
 
-  /** By their records: whoever is no admin never loads the classes. */
+  /** By their records: only for admins are the classes loaded. */
   override get openEnds(): readonly OpenEnd[] {
     const stages = Object.values(this.actionKeys)
       .flat()

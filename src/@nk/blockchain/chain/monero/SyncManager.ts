@@ -168,7 +168,7 @@ export class XMRSyncManager {
     }
   }
 
-  /** Asks until the server has ended its scan. A failure ends the asking, until somebody calls this again. */
+  /** Asks until the server has ended its scan. A failure ends the asking, until the next call of this. */
   runSyncStateMonitor(): void {
     if (this.isSyncStateMonitorRunning) return
     this.isSyncStateMonitorRunning = true

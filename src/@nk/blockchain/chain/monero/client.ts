@@ -206,7 +206,7 @@ export class NorvikMoneroNetwork extends DataServerClient implements AccountSour
     return { safeLow, standard, fast: safeLow * 2, fastest: safeLow * 4, updateTime: Date.now() }
   }
 
-  /** Decoys from a random place. Whoever asks checks them. */
+  /** Decoys from a random place. The caller checks them. */
   getFakeUnspentList(inputCount: number, mixin: number, callback: Callback<{ unspentList: unknown }>): void {
     const fields = { num: inputCount * mixin, startindex: crypto.getRandomValues(new Uint32Array(1))[0]! % 10_000 }
     this.post('/fakeutxo', fields, callback, (unspentList) => ({ unspentList }))

@@ -80,9 +80,9 @@ function decode(raw: Uint8Array) {
 type Decoded = ReturnType<typeof decode>
 
 /** The offered output behind an input. Where the phone has lost its key images in a restart, the device's word counts. */
-function spentBy({ ring, keyImage }: Decoded['inputs'][number], { offered }: Wanted, told: readonly MoneroUTXO[]) {
+function spentBy({ ring, keyImage }: Decoded['inputs'][number], { offered }: Wanted, reported: readonly MoneroUTXO[]) {
   const imageOf = ({ SpendKeyImage, PublicKey }: MoneroUTXO) =>
-    (SpendKeyImage ?? told.find((output) => output.PublicKey === PublicKey)?.SpendKeyImage)?.toLowerCase()
+    (SpendKeyImage ?? reported.find((output) => output.PublicKey === PublicKey)?.SpendKeyImage)?.toLowerCase()
   const own = offered.filter(({ GlobalIndex }) => ring.includes(String(GlobalIndex)))
   const [spent, another] = own.some((output) => imageOf(output) === keyImage)
     ? own.filter((output) => imageOf(output) === keyImage)
@@ -108,13 +108,13 @@ function receivedBy(address: string, viewKey: string, { outputs, txKey }: Decode
 
 /**
  * Throws unless the bytes spend offered outputs, at no more than the wanted rate, and all but the amount comes back.
- * @param told the outputs that the device says it has spent
+ * @param reported the outputs that the device says it has spent
  */
-export function checkSigned(wanted: Wanted, txHex: string, told: readonly MoneroUTXO[]) {
+export function checkSigned(wanted: Wanted, txHex: string, reported: readonly MoneroUTXO[]) {
   const raw = Tools.hexToBytes(txHex)
   const signed = decode(raw)
   const { fee } = signed
-  const inputs = signed.inputs.map((input) => spentBy(input, wanted, told))
+  const inputs = signed.inputs.map((input) => spentBy(input, wanted, reported))
   if (new Set(inputs.map(({ PublicKey }) => PublicKey)).size < inputs.length) throw new Error('It has other inputs.')
   const size = raw.length + SIZE_MARGIN.once + SIZE_MARGIN.input * inputs.length
   if (fee > wanted.feeRate * BigInt(size) + wanted.feeMask) throw new Error('Its fee is higher.')

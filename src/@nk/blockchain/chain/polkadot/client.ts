@@ -17,9 +17,8 @@ import { NOT_OFFERED, notOffered } from '../account/JsonClient'
 import type { NonceReply } from '../evm/source'
 
 /**
- * The chains that have held DOT, by the hash of their first block, which binds each signature to its chain. `balances` is the
- * place of that pallet, `extras` the length of what a transfer says beyond its era and nonce: all zero for no tip, no other
- * asset for the fee and no hash of the metadata.
+ * The chains that have held DOT, by the hash of their first block, which binds each signature to its chain. `balances`
+ * is that pallet's place, `extras` the length of a transfer's further fields, all zero: tip, fee asset, metadata hash.
  */
 export const polkadotChains = {
   /** The relay chain. */

@@ -141,7 +141,7 @@ export class PolygonScanNetwork extends DataServerClient {
   ): void {
     const read = (nonce: unknown) => ({ address, nonce: Number(quantity(nonce)) })
     this.proxy('eth_getTransactionCount', { tag, address }, callback, read, {
-      isNothing: (told) => told.nonce < least,
+      isNothing: (answer) => answer.nonce < least,
     })
   }
 

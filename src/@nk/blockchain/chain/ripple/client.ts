@@ -114,14 +114,14 @@ export class RippleWebSocketNetwork implements AccountSource<XrpBalance> {
     }
     try {
       const question = { account, ledger_index: 'current', queue: true }
-      const { account_data: told, queue_data: queued } = await this.socket.request<Info>('account_info', question)
+      const { account_data: data, queue_data: queued } = await this.socket.request<Info>('account_info', question)
       // With the sequence of one that is queued, the next payment would take its place
-      const sequence = Math.max(countOf(told.Sequence), countOf(queued?.highest_sequence) + 1)
+      const sequence = Math.max(countOf(data.Sequence), countOf(queued?.highest_sequence) + 1)
       return {
-        address: told.Account,
-        balance: wholeNumber(told.Balance),
+        address: data.Account,
+        balance: wholeNumber(data.Balance),
         sequence,
-        OwnerCount: countOf(told.OwnerCount),
+        OwnerCount: countOf(data.OwnerCount),
       }
     } catch (error) {
       if (hasCode(error, NOT_ACTIVATED)) return null

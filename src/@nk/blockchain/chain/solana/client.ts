@@ -121,14 +121,14 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
    * one counts only where its ledger goes back to `since`, in milliseconds.
    */
   async isDropped(signature: string, blockhash: string, since: number): Promise<boolean> {
-    const told = <R>(method: string, ...params: unknown[]) =>
+    const query = <R>(method: string, ...params: unknown[]) =>
       ask<R>((callback) => this.call(method, params, callback, (result: R) => result))
-    if ((await told<{ value: unknown }>('isBlockhashValid', blockhash)).value !== false) return false
+    if ((await query<{ value: unknown }>('isBlockhashValid', blockhash)).value !== false) return false
     const everywhere = { searchTransactionHistory: true }
-    const statuses = await told<{ value: unknown[] }>('getSignatureStatuses', [signature], everywhere)
+    const statuses = await query<{ value: unknown[] }>('getSignatureStatuses', [signature], everywhere)
     if (statuses.value[0] !== null) return false
-    const first = await told<number>('getFirstAvailableBlock')
-    return first === 0 || ((await told<number | null>('getBlockTime', first)) ?? Infinity) * 1000 < since
+    const first = await query<number>('getFirstAvailableBlock')
+    return first === 0 || ((await query<number | null>('getBlockTime', first)) ?? Infinity) * 1000 < since
   }
 
   getBalance(address: string, callback: Callback<BalanceReply>): void {

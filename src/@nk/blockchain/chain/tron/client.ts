@@ -197,7 +197,8 @@ export const readPermissions = (data: { ownerPermission?: Permission; activePerm
   }
 
 /** Before its partners may sign. One server may not know yet that they do, and the owner would pay for that again. */
-const hasNoPartners = (told: Permissions | null) => !told?.ActivePermissions?.some(({ keys }) => keys.length > 1)
+const hasNoPartners = (permissions: Permissions | null) =>
+  !permissions?.ActivePermissions?.some(({ keys }) => keys.length > 1)
 
 const readEnergy = ({ energy_required }: Energy) => Number(wholeNumber(energy_required))
 

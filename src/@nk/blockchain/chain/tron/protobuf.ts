@@ -65,7 +65,7 @@ function message<T extends object>(fields: { [K in keyof T]: readonly [field: nu
     while (at < source.length) {
       const tag = Number(int.read(takeVarint(), 0n))
       const name = names.find((each) => fields[each][0] === tag >> 3)
-      // Whoever signs must know all that is in there.
+      // The signer must know all that is in there.
       if (name === undefined || (tag & 7) !== (fields[name][1] === int ? 0 : 2))
         throw new Error(`unknown field ${tag >> 3}`)
       const content = tag & 7 ? take(Number(int.read(takeVarint(), 0n))) : takeVarint()

@@ -56,7 +56,7 @@ export class CrystalUTXO extends StoredModel<CrystalRecord> {
   get claim(): string {
     return `${this.TransactionHash} ${this.OutIndex}`.toLowerCase()
   }
-  /** How a signature names it. A library could take what a liar has told instead for an output that nobody has compared. */
+  /** How a signature names it. In other values a library could read another output than the one that was checked. */
   get outpoint(): { readonly txid: string; readonly index: number } {
     const { TransactionHash: txid, OutIndex: index } = this
     const fits = index < 2 ** 32 && this.amount < 2n ** 63n

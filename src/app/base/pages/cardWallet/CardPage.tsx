@@ -18,7 +18,7 @@ const SUCCESS_TIME = 2 * SECOND
 export abstract class CardPage<P = object, S = object> extends NfcSignedBasePage<P, S> {
   override componentDidMount(): void {
     super.componentDidMount()
-    this.startNFCAfterCheckSupportAndEnable().catch(() => {}) // the user was told
+    this.startNFCAfterCheckSupportAndEnable().catch(() => {}) // the user has read why
   }
 
   /** On an iPhone the system's sheet covers the page while it holds a card. */
@@ -71,7 +71,7 @@ export abstract class CardScanPage<S = object> extends CardPage<object, S> {
     )
   }
 
-  private scan = () => this.startNFCAfterCheckSupportAndEnable().catch(() => {}) // the user was told
+  private scan = () => this.startNFCAfterCheckSupportAndEnable().catch(() => {}) // the user has read why
 
   protected renderScanPrompt(title: string, text: string): ReactNode {
     return (

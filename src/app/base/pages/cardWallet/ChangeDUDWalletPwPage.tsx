@@ -7,7 +7,7 @@ import { CardPage } from './CardPage'
 import { CardPasswordField } from './parts'
 import { MainButton } from '../../ui/MainButton'
 
-/** Whoever opens the page has read the card with its present password. */
+/** The page before has read the card with its present password. */
 export class ChangeDUDWalletPwPage extends CardPage<{ cardCore: WalletCardCore }, { inputPassword: string }> {
   override state = { inputPassword: '' }
 

@@ -335,7 +335,7 @@ const CoinRow = memo(
     before.held === now.held && before.icon === now.icon && keyOfListed(before.coin) === keyOfListed(now.coin),
 )
 
-/** Whoever has found thousands of tokens sees the next ones when he comes to them. */
+/** Of thousands of tokens the next ones are drawn when the user comes near them. */
 function CoinSections({ wallet, renderItem }: SectionsProps) {
   const list = useRef<HTMLDivElement>(null)
   const reach = useDrawnRows(list, FIRST_ROWS, MORE_ROWS, USUAL_ROWS)

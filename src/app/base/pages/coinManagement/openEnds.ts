@@ -10,7 +10,7 @@ export const accountName = ({ ShowSymbol, Symbol, ShowName, Address }: BlockChai
 const namesOf = (end: OpenEnd, coins: readonly BlockChainCoin[]) =>
   [...new Set(coins.map((coin) => (end === 'account' ? accountName(coin) : coin.ShowSymbol)))].join(', ')
 
-/** For whoever takes coins away: what is lost or stays unfinished, in a line for each kind. */
+/** What is lost or stays unfinished without these coins, in a line for each kind. */
 export const lossesIn = (hanging: Hanging): string[] =>
   Array.from(hanging, ([end, coins]) => _t(`openEnds.${end}`).replace('{}', () => namesOf(end, coins)))
 

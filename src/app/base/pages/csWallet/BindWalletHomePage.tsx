@@ -29,7 +29,7 @@ interface Warning {
 const chosenRows = ({ tokenList }: WalletToBind) =>
   tokenList.filter(({ Selected }) => Selected).map((row) => ({ ...row }))
 
-/** Whoever has seen one of a device's codes knows its wallet's id, and can make a code with addresses of their own. */
+/** One code of a device shows its wallet's id: a thief could use that in a code with other addresses. */
 export async function warningOf(info: WalletToBind | null): Promise<Warning | null> {
   if (!info || info.walletType === 'OB') return null
   const known = RedEvave.walletWithID(info.walletID ?? null)

@@ -24,7 +24,7 @@ interface Props {
   onSignedTx?(result: Signed): void
 }
 interface State extends QRCodePageState {
-  /** What the device must know of the chain. Absent until the network has told. */
+  /** What the device must know of the chain. Absent until the network has answered. */
   context?: object
   failure?: string
 }
@@ -39,8 +39,8 @@ export class RequestColdWalletPaymentSignedPage extends AnswerQRPage<Props, Stat
     this.setState({ failure: undefined })
     try {
       const { Trans } = this.props
-      const told = Trans.checkBeforeSigning().then(() => Trans.contextForSigner())
-      const context = await this.waitFor(told, { busy: _t('common.loading') })
+      const asked = Trans.checkBeforeSigning().then(() => Trans.contextForSigner())
+      const context = await this.waitFor(asked, { busy: _t('common.loading') })
       this.setState({ context })
     } catch (error) {
       this.setState({ failure: whyFailed(error) })

@@ -14,7 +14,7 @@ export interface DeviceCodeProps {
 }
 type WrongCode = 'CSWalletOTA.notOtaQRCode' | 'CSWalletGV.notGvQRCode' | 'getXMRMixinUtxo.notMixinQRCode'
 
-/** Hands on each scanned message with that action. Of a device's other messages the user is told. */
+/** Hands on each scanned message with that action. A device's other messages get an alert. */
 export function awaitDeviceCode(
   page: Page,
   action: string,

@@ -47,7 +47,7 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
   protected abstract get order(): SiteOrder
   /** Null, and the user knows why, when the order can't be signed. */
   protected abstract prepare(): Promise<Signing<Result> | null>
-  /** Said when nobody knows whether the site has the results: whoever reads that it failed would sign once more. */
+  /** Shown while it is unknown whether the site has the results: after "failed" the user would sign once more. */
   protected abstract readonly unclear: TextKey
   /** False keeps what is signed from the site: the user knows why, and may sign anew. */
   protected async mayLeave(_results: readonly Result[]): Promise<boolean> {
@@ -58,7 +58,7 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
   override componentDidMount(): void {
     super.componentDidMount()
     void this.findUnanswered()
-    if (this.wallet.WalletType === 'DUD') this.startNFCAfterCheckSupportAndEnable().catch(() => {}) // the user was told
+    if (this.wallet.WalletType === 'DUD') this.startNFCAfterCheckSupportAndEnable().catch(() => {}) // the user has read why
   }
 
   private async findUnanswered(): Promise<void> {
@@ -71,7 +71,7 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
     if (this.isAsking || this.isDone) return
     if (this.handedOver) return this.deliver(this.handedOver)
     const { Url, OrderID } = this.order.Callback
-    if (this.unanswered) return this.heed(this.site.handIn(Url, OrderID, this.unanswered))
+    if (this.unanswered) return this.showOutcome(this.site.handIn(Url, OrderID, this.unanswered))
     this.isAsking = true
     const signing = await this.prepare()
     this.isAsking = false
@@ -102,7 +102,7 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
       await withCard((results) => void this.deliver(results))
   }
 
-  /** Whoever turns back from one of the pages has signed nothing: the site gets all or none. */
+  /** The way back from one of the pages cancels all signatures: the site gets all or none. */
   private async signOnDevice({ onDevice }: Signing<Result>): Promise<void> {
     const results: Result[] = []
     for (const [i, destination] of onDevice.entries()) {
@@ -118,9 +118,9 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
     const results = await Promise.all(signings).catch((error: unknown) => this.alertFailure(whyFailed(error)))
     if (!results || !(this.handedOver || (await this.mayLeave(results))) || !this.didMount) return
     this.handedOver = results
-    await this.heed(this.feedback(Url, OrderID, results))
+    await this.showOutcome(this.feedback(Url, OrderID, results))
   }
-  private async heed(answer: Promise<unknown>): Promise<void> {
+  private async showOutcome(answer: Promise<unknown>): Promise<void> {
     try {
       await this.waitFor(answer, { busy: _t('SignOrder.sendResultToServer') })
     } catch (error) {

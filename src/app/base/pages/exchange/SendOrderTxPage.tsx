@@ -35,9 +35,9 @@ export class SendOrderTxPage extends SendTransactionPage<{ onRefused?(): void }>
     if (this.wasRefused && !this.mayBeOut) this.props.onRefused?.()
   }
 
-  override _sendTxErrorAlert(...told: Parameters<SendTransactionPage['_sendTxErrorAlert']>): void {
+  override _sendTxErrorAlert(...alert: Parameters<SendTransactionPage['_sendTxErrorAlert']>): void {
     this.wasRefused = true
-    super._sendTxErrorAlert(...told)
+    super._sendTxErrorAlert(...alert)
   }
 
   override _sendTxSuccessAlert(): void {

@@ -156,7 +156,7 @@ export class ExchangeForm {
     const [old, info] =
       side === 'payment' ? [this.inputPaymentValue, FromTokenInfo] : [this.inputProvideValue, ToTokenInfo]
     const decimals = Math.min(MOST_DECIMALS[side], (iOS ? info?.Decimal : undefined) ?? Infinity)
-    // A worked-out amount may have more decimals than can be typed: whoever corrects it would be refused
+    // A computed amount may have more decimals than can be typed: its correction would be refused
     const isLong = (old.split('.')[1]?.length ?? 0) > decimals
     const isCorrected = isLong && !typed.startsWith(old) && typed.includes('.') && isDecimalText(typed)
     const text = amountText(old, isCorrected ? typed.slice(0, typed.indexOf('.') + 1 + decimals) : typed, decimals)

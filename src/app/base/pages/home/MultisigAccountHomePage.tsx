@@ -117,7 +117,7 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
     if (shown.length < 2) return assets
     return <TabPager key={account.WalletID} pages={shown} onChange={(key) => this.onTabChanged(key)} />
   }
-  /** The list asks the server only when it is told to. */
+  /** The list asks the server only on request. */
   private onTabChanged(key: string): void {
     if (key === 'NFTList') this.nftList.current?.patch_refreshListView()
   }

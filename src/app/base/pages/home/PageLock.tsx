@@ -21,8 +21,8 @@ export function lockedInFront(): WalletAccount | undefined {
 }
 
 /**
- * Whoever picks the phone up may be somebody else. The tabs ask for themselves; this asks before the pages over them
- * show again, and leaves what was typed there.
+ * Somebody else may have picked the phone up: asks for the PIN before the pages over the tabs show again, and keeps
+ * what was typed there. The tabs ask for themselves.
  */
 export class PageLock extends BasePage {
   private readonly pad = createRef<PinCodePad>()

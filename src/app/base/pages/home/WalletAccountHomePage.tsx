@@ -29,7 +29,7 @@ interface State {
   /** The wallet's PIN was given, or it has none. */
   unlockPinCode: boolean
   showBalance: boolean
-  /** Some amounts are those of an earlier time, or were never heard. */
+  /** Some amounts are missing, or those of an earlier time. */
   isOutdated?: boolean
 }
 

@@ -33,7 +33,7 @@ const bitcoins = (value: BigNumber) => value.decimalPlaces(8, BigNumber.ROUND_DO
 
 const sum = (amounts: readonly BigNumber.Value[]) => BigNumber.sum(0, ...amounts)
 
-/** Beside a coin that nobody has told of, nothing isn't "none". */
+/** While a coin's balance is unknown, a total of zero doesn't mean "none". */
 const isUnknown = (total: BigNumber, coins: readonly BlockChainCoin[]) =>
   total.isZero() && coins.some(({ isBalanceKnown }) => !isBalanceKnown)
 

@@ -55,7 +55,7 @@ export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promis
   try {
     await refreshCoin(home, coin)
   } catch {
-    return // the user has been told
+    return // the user has read why
   }
   const form = paymentRoute(coin, wallet)
   if (!form) return home.toastMessage(_t('common.notSupportedNow'), 1000)
@@ -76,7 +76,7 @@ export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Prom
   try {
     await refreshCoin(home, coin)
   } catch {
-    return // the user has been told
+    return // the user has read why
   }
   const balance = BigNumber(coin.Balance.minimumUnit)
   if (balance.isZero()) return tellTooLittle()
@@ -171,7 +171,7 @@ async function takeSignature(answer: ParsedMessage): Promise<void> {
   whenUnlocked(() => destination && UIMgr.open(destination))
 }
 
-/** A partner shares an account, asks for a signature, or gives his. */
+/** A partner shares an account, asks for a signature, or gives one. */
 export function dealMultiSigQRCode(message: Message): void {
   const parsed = NorvikQRCoder.parseData(message)
   if (!parsed) return

@@ -133,7 +133,9 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
     }
   }
 
-  /** Ethereum and BSC have no contract that could be asked: whoever has lost all phones knows the address at best. */
+  /**
+   * Ethereum and BSC have no contract that lists accounts: after the loss of all phones only the address leads to one.
+   */
   private async findByAddress(): Promise<void> {
     const question = { title: _t('MultisigEToken.searchCreatedAccount'), message: _t('MultisigEToken.typeAddressMsg') }
     const typed = await textPrompt({ ...question, placeholder: _t('MultisigEToken.address') }).catch(() => '')

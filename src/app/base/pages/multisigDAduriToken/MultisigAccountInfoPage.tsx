@@ -68,7 +68,7 @@ export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccou
     this.editView.current?.initEditViewWithInfo(account)
     this.refreshPage()
   }
-  /** Only tags are taken over: the contract may have told other partners while the user typed. */
+  /** Only tags are taken over: the contract's partners may have changed while the user typed. */
   private _onMultisigAccountInfoChange({ Name, Partners: edited }: EditedInfo): void {
     const { account } = this.props
     const Partners = account.Partners.map(

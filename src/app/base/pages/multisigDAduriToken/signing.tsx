@@ -113,7 +113,7 @@ export function signAsPartner(
   then: (result: SignResult) => void,
 ): void {
   const sign = async ({ PartnerWallet: wallet, PartnerToken: coin }: PartnerWallet) => {
-    const { Transaction: payment, MultisigAccount: own } = order // whoever has made it was asked then
+    const { Transaction: payment, MultisigAccount: own } = order // its maker was asked then
     if (payment && !own && !(await confirmPayment(page, payment, 'partner'))) return
     const password = await passwordOf(page, wallet, _t('MultisigEToken.signAsPartnerMsg'))
     if (password === null) return

@@ -73,7 +73,7 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
     const wallet = RedEvave.CurrentWallet
     if (!offer || !wallet || this.isBusy) return
     if (offer.isHeld) return this.showAlert(_t('MultiSigBTC.addressRepeatTip'))
-    // Whoever finds the phone could else have the wallet show an address that pays them
+    // A finder of the phone could else have the wallet show an address of their own
     if (
       wallet.WalletType === 'HD' &&
       !(await wallet.verifyWalletAccountPassword(_t('MultiSigBTC.joinsYours')).catch(() => null))

@@ -63,9 +63,8 @@ interface State {
 }
 
 /**
- * A partner's side of a payment: checks the scanned request, signs it with the current wallet, and shows the answer. Hashes
- * that the phone can't work out itself may spend the partner's own bitcoins, so it signs none. Nor does it lead an offline
- * device to sign them, which sees no more of them than they are.
+ * A partner's side of a payment: checks the scanned request, signs it, and shows the answer. Hashes that the phone
+ * can't compute are neither signed nor passed to an offline device: they may spend the partner's own bitcoins.
  */
 export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<Props, State> {
   override state: State = {}

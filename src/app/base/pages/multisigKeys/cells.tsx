@@ -13,8 +13,8 @@ import { Fact, HolderCard, Section } from '../multisigDAduriToken/parts'
 import './multisigKeys.css'
 
 /**
- * False when the user has read why the wallet doesn't have them. Backup words don't bring an account of several keys back: it
- * is on disk before anybody hears that it was added, and pays to it.
+ * False when the user has read why the wallet doesn't have them. Backup words don't bring back an account of several
+ * keys, so it is on disk before the page says that it was added.
  */
 export async function addCoins(
   page: Page,

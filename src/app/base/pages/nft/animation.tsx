@@ -88,8 +88,8 @@ function MediaPlayer({ url, picture }: { url: string; picture?: ReactNode }) {
 }
 
 /**
- * A page that anybody may have sent. It can be looked at, and no more: it gets no tap and no key, nobody listens to what
- * it posts, and it is closed when it goes elsewhere.
+ * A page from a stranger, only to be looked at: it gets no tap and no key, its messages are ignored, and it is closed
+ * when it goes elsewhere.
  */
 function AnimationFrame({ url, picture }: { url: string; picture?: ReactNode }) {
   const place = useRef<HTMLDivElement>(null)

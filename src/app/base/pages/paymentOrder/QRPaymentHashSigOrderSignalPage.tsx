@@ -21,7 +21,7 @@ function sendSigned(page: Page, order: QRPaymentHashSigOrder, signature: string)
 }
 
 interface Props extends OrderProps {
-  /** Of the server that the scanned code names, which has told the order. */
+  /** Of the server that the scanned code names, and from which the order comes. */
   codeHost: string
 }
 
@@ -31,7 +31,7 @@ export class QRPaymentHashSigOrderSignalPage extends NfcSignedBasePage<Props> {
 
   override componentDidMount(): void {
     super.componentDidMount()
-    if (this.props.order.BelongToWallet?.WalletType === 'DUD') this.startNFCAfterCheckSupportAndEnable().catch(() => {}) // the user was told
+    if (this.props.order.BelongToWallet?.WalletType === 'DUD') this.startNFCAfterCheckSupportAndEnable().catch(() => {}) // the user has read why
   }
 
   onNextButtonClicked(): void {

@@ -18,11 +18,11 @@ import { whyFailed } from '../../ui/whyFailed'
 interface Props {
   /** What the opening screen wants. Without it, the kind of the code decides. */
   aimQRCodeType?: 'scanString' | 'scanMnemonic' | 'scanNorvikFormatCode'
-  /** Whether whoever opened it can do something with an address alone. */
+  /** Whether the page that opened it can use an address alone. */
   takesAddress?: boolean
 }
 
-/** Reads every kind of code. The screen that waits for one hears of it by the event of its kind. */
+/** Reads every kind of code. The screen that waits for one gets it by the event of its kind. */
 export class QRCodeScannerPage extends CameraPage<Props> {
   private readonly nkQRcoder = new NorvikQRCoder()
   private readonly ble = new BleFallback(this, this.PermissionMgr, (message) =>
@@ -138,7 +138,7 @@ export class QRCodeScannerPage extends CameraPage<Props> {
     else if (code) this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRHashSignCode, code))
   }
 
-  /** Closes first: who hears the event may open the next page at once. */
+  /** Closes first: a listener may open the next page at once. */
   private leaveWith(send: () => void) {
     this.scanning = false
     UIMgr.pop()

@@ -97,8 +97,8 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
   /** Has an offline device sign the call's hash. Its page still covers this one when `then` runs. */
   protected async askDevice(transaction: NorvikDAduriTransaction<object>, then: () => void): Promise<void> {
     try {
-      const told = transaction.checkBeforeSigning().then(() => transaction.contextForSigner())
-      await this.waitFor(told, { busy: text('updating') })
+      const asked = transaction.checkBeforeSigning().then(() => transaction.contextForSigner())
+      await this.waitFor(asked, { busy: text('updating') })
       const [coin, hash] = [this.Token, transaction.rawRlpHash()]
       const onSigned = (signature: string) => {
         const { error, message } = transaction.combineTxHashSign(hash, signatureParts(signature))

@@ -25,7 +25,7 @@ export function WhatToSend({ coin }: { coin: BlockChainCoin }) {
       {isShared(coin) && <p className="card info">{_t('receiptPage.sharedAccount')}</p>}
       <p className="card info">
         {_t('receiptPage.manualMessagePart1')}
-        {coin.Symbol.replace('MultiKey', '') /* no payer has heard that name */}
+        {coin.Symbol.replace('MultiKey', '') /* payers don't know that name */}
         {_t('receiptPage.manualMessagePart2').replace('{}', () => chainTitle(coin.BelongToChain))}
       </p>
     </>

@@ -115,7 +115,7 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
           <div className="card center">
             <QRCode value={QRCodeText} logo={token.ShowIcon} />
             {currency === 'coin' && Number(inputAmount) > 0 && (
-              <Amount text={BigNumber(inputAmount).toFixed()} unit={token.Symbol} /> // whoever types 1,500 may mean a thousand
+              <Amount text={BigNumber(inputAmount).toFixed()} unit={token.Symbol} /> // 1,500 may be meant as a thousand and a half, or as one and a half
             )}
             <small>{_t(`qrPaymentReceiptPage.${Number(inputAmount) > 0 ? 'onlyThisApp' : 'scanToPayment'}`)}</small>
             <small>{payeeOf(token, this.props.wallet)}</small>
@@ -237,7 +237,7 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
   }
   private async takeCurrency(token: BlockChainCoin, currency: (typeof currencies)[number]): Promise<void> {
     this.dismissPrompt()
-    // The price servers may be ill: then the last price that was heard will do
+    // The price servers may be ill: then the last known price will do
     const last = pause(LIMIT.quick).then(() => priceOf(token, currency))
     const price = await this.waitFor(Promise.race([askPrice(token, currency), last]), { busy: _t('common.refreshing') })
     if (!this.didMount) return

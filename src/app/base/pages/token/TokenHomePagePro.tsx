@@ -268,8 +268,8 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   }
 
   /**
-   * Refreshes the balance, then opens what needs it. After a failure the refresh has told the user why.
-   * `mayStart` is asked before it.
+   * Refreshes the balance, then opens what needs it. After a failure the user has read why. `mayStart` is asked before
+   * it.
    */
   protected async withNewBalance(open: () => void | Promise<void>, mayStart = async () => true): Promise<void> {
     const { updateBalanceLocker } = this

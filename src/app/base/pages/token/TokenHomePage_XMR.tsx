@@ -31,7 +31,7 @@ const syncFailed = (reason: string): Notice => [_t('XMRTokenPage.syncFail'), rea
 export class TokenHomePage_XMR extends TokenHomePagePro {
   private isUnclear = false
   private isRegisterViewExpansion = false
-  /** As the date field gives it. Empty at first: the server finds nothing from before it, and is told only once. */
+  /** As the date field gives it. Empty at first: the server finds nothing from before it, and takes it only once. */
   private SelectedDate = ''
   /** A sync or a registration is being started. */
   private UserManualToSyncFlag = false
@@ -89,7 +89,7 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
     this.runThreadToCheckSyncState()
   }
 
-  /** Follows the coin while it syncs. The coin stops asking the server after a failure, so it is told to go on. */
+  /** Follows the coin while it syncs. After a failure the coin stops asking the server, so it is started anew. */
   runThreadToCheckSyncState(): void {
     if (this.isSyncStateCheckerRunning || this.SyncViewState !== 'Syncing') return
     this.isSyncStateCheckerRunning = true
@@ -103,7 +103,7 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
 
   // Registration and sync
 
-  /** Runs one action at a time, with the keys that this kind of wallet has. Its failure is told as `failure` says. */
+  /** Runs one action at a time, with the keys that this kind of wallet has. `failure` words its alert. */
   private async withKeys(
     why: string,
     action: (keys: Keys) => Promise<void>,

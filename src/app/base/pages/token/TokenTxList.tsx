@@ -48,7 +48,7 @@ export function UnfinishedTxList({ changed, ...props }: Props & { changed: AppEv
 
 interface ListProps extends Props {
   rowsOf(token: BlockChainCoin): readonly BlockchainTransaction[]
-  /** Enough to fill the screen, until the list is told to refresh. */
+  /** Enough to fill the screen, until the first refresh. */
   firstRowsOf?(token: BlockChainCoin): readonly BlockchainTransaction[]
   /** After this event the rows are other ones. */
   changed?: AppEvent
@@ -159,12 +159,12 @@ function useNews(
   const delay = useDelay()
   const onSettled = () => {
     askForBalance()
-    delay(askForBalance, SOON[0]!) // a server that answers sooner may be a block behind the one that has told of the payment
+    delay(askForBalance, SOON[0]!) // a server that answers sooner may be a block behind the one that has listed the payment
   }
   /** The balance may have been answered a moment before the money came. */
   const onReceived = () => {
-    const heard = Date.now()
-    const isOlder = () => token.BalanceUpdateTime !== null && token.BalanceUpdateTime < heard
+    const receivedAt = Date.now()
+    const isOlder = () => token.BalanceUpdateTime !== null && token.BalanceUpdateTime < receivedAt
     delay(() => void (isOlder() && askForBalance()), isRemembered.current ? 0 : SOON[0]!)
   }
   const waiting = rows.slice(0, RECENT_ROWS).filter((transaction) => stateOf(transaction) === 'pending')
@@ -199,14 +199,14 @@ const Loading = () => (
     <Spinner />
   </div>
 )
-/** Else who waits for money would take it for news that none has come. */
+/** Else the old list would read as "no money has come". */
 const Outdated = () => (
   <p className="card info" role="status">
     {_t('assetHomePage.outdated')}
   </p>
 )
 const notLoaded = () => <NotLoadedView title={_t('coinPage.notLoaded')} />
-/** Who was paid by a contract would wait for a row. Who has chosen another network at an exchange looks for his money here. */
+/** A contract's payment gets no row. Money that an exchange has sent over another network is looked for here, too. */
 function NoTransactions({ token }: Pick<Props, 'token'>) {
   const { Ethereum, BinanceBSC } = BlockchainDef.CHAIN_NAME
   const isPaidByContract = token.listsNoContracts && Number(token.Balance.defaultUnit) > 0

@@ -15,7 +15,7 @@ function keep(): void {
 }
 
 function open(): ReadonlySet<string> {
-  // Whoever leaves the app can do so: nothing keeps the browser busy
+  // The user could leave the app, so no picture keeps the browser busy
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState !== 'hidden') return
     underWay.clear()

@@ -113,7 +113,7 @@ export class TokenHomePage_ETH extends TokenHomePagePro {
     const { wallet } = this.props
     const card = await this.startNFCAfterCheckSupportAndEnable().then(
       () => this.startScanZEVaduWallet(wallet.WalletID),
-      () => null, // the user was told
+      () => null, // the user has read why
     )
     if (card) await this.showBindCode(() => OfflineWalletModule.bindOfflineDUDWallet(wallet, card))
   }
@@ -159,7 +159,7 @@ export class TokenHomePage_OKU extends TokenHomePagePro {
   private transferAllCell(): MenuRow[] {
     const { DefaultOKUKeyType } = AppConfig
     const { KeyType } = this.Token
-    // One that a backup code has told may be somebody else's
+    // An unchecked one from a backup code may be somebody else's
     const target = this.props.wallet.HoldingChainCoinDefaultOKU?.ShowAddress
     const isOffered = KeyType === 0 && KeyType !== DefaultOKUKeyType && target
     const name = DOVUruvUtil.nameOfKeyType(DefaultOKUKeyType)?.SubName ?? ''

@@ -35,7 +35,7 @@ export const decimalsOf = (unit: AmountUnit, coin: BlockChainCoin): number =>
 export const priceOf = (coin: BlockChainCoin, unit: AmountUnit): number =>
   unit === 'coin' ? 0 : Number(coin.MarketPrice?.[unit] ?? 0)
 
-/** The same as the price service says now. Without an answer, the last price that was heard will do. */
+/** The same as the price service says now. Without an answer, the last known price will do. */
 export async function askPrice(coin: BlockChainCoin, unit: AmountUnit): Promise<number> {
   await coin.updateMarketPrice().catch((error: unknown) => console.log('no news of the price: ', error))
   return priceOf(coin, unit)

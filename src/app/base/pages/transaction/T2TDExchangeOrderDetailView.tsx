@@ -32,7 +32,7 @@ function orderLines(order: T2TDexOrderBase): Line[] {
   ]
 }
 
-/** An exchange order as it is at the moment: whoever refreshes it draws it again. */
+/** An exchange order as it is at the moment. The page that refreshes it draws it again. */
 export function T2TDExchangeOrderDetailView({
   T2TDExchangeOrder: order,
 }: {

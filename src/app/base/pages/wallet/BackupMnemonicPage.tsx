@@ -31,7 +31,7 @@ export function MnemonicCards({ Mnemonic }: { Mnemonic: string }) {
   )
 }
 
-/** Shows the words of a wallet. Whoever opens the page has asked for the password. */
+/** Shows the words of a wallet. The page before has asked for the password. */
 export class BackupMnemonicPage extends SecretPage<{ Mnemonic?: string; isOnCard?: boolean }, State> {
   override state = { isShown: false }
 

@@ -13,7 +13,7 @@ const SHOWN_ENDS = 2048 // of a longer public key
 const LONGEST_CODE = 999
 const LONGEST_COPY = 524288 // Android's clipboard takes no more
 
-/** Shows the keys of one coin. Whoever opens the page has asked for the password. */
+/** Shows the keys of one coin. The page before has asked for the password. */
 export class BackupPrivateKeyPage extends SecretPage<CoinKeys & { isTestChainOnly?: boolean }> {
   override renderNavigationTitle() {
     return _t('coinInformationPage.backupPrivateKey')

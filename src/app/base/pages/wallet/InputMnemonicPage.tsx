@@ -31,8 +31,8 @@ const wordsOf = (text: string) =>
   )
 
 /**
- * Whoever copies the text of a picture gets the words row by row, but they stand in columns. A date may stand above them, and
- * a password such as "Happy7Tiger" below: of two words with one number either may be meant.
+ * Text copied from a picture has the words row by row, though they stand in columns. A date above them or a password
+ * below may bring a second word for a number: either may be meant.
  */
 function inOrderOfNumbers(text: string): string {
   const numbered = Array.from(

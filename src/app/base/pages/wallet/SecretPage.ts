@@ -3,8 +3,8 @@ import { isRecent } from '@core/tools'
 import { type AppState, NavBarPage } from '../../ui/BasePage'
 
 /**
- * Shows what opens a wallet. People leave the app without leaving its page, and somebody else may open it next: so a page that
- * was left for longer than a minute has closed. Whoever writes the words down may let the screen go dark meanwhile.
+ * Shows what opens a wallet. It closes when the app was left for longer than a minute, since somebody else may open it
+ * next. The screen may go dark for less while the user writes the words down.
  */
 export class SecretPage<P = object, S = object> extends NavBarPage<P, S> {
   private leftAt = Date.now()

@@ -37,7 +37,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
 
   override componentDidMount() {
     super.componentDidMount()
-    if (this.isOnCard) this.startNFCAfterCheckSupportAndEnable().catch(() => {}) // the user was told
+    if (this.isOnCard) this.startNFCAfterCheckSupportAndEnable().catch(() => {}) // the user has read why
   }
 
   protected get wallet(): WalletAccount {

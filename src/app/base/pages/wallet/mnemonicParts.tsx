@@ -32,13 +32,13 @@ export function loadAhead(...pages: readonly RouteName[]): void {
 export function LossOfTab() {
   const hasWallet = RedEvave.WalletMgr.WalletAccounts.some(({ WalletType }) => WalletType === 'HD') // one with words
   const isLostSoon = isInTab() && isDeletedWhenUnused()
-  const told = [
+  const notes = [
     isLostSoon && _t('hdWalletHomePage.toHomeScreenFirst'),
     isLostSoon && hasWallet && _t('hdWalletHomePage.staysInTab'),
     isInTab() && !isLostSoon && _t('hdWalletHomePage.noPrivateTab'),
     isApartFromBrowser() && !hasWallet && _t('hdWalletHomePage.walletInBrowser'),
   ].filter(Boolean)
-  return told.length > 0 && <p className="card info">{told.join(' ')}</p>
+  return notes.length > 0 && <p className="card info">{notes.join(' ')}</p>
 }
 
 /** A browser that translates the page would show other words, which open no wallet, and send these to a server. */

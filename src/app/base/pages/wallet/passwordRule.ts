@@ -8,7 +8,7 @@ function isAccepted(password: string, symbols: string): boolean {
   return password.length >= LEAST && password.length <= LONGEST && (found.has(-1) || found.size > 2)
 }
 
-/** The fields show dots: whoever pastes a blank with his password doesn't see it, and it becomes part of his keys. */
+/** The fields show dots: a pasted blank stays unseen, and would become part of the keys. */
 export const hasStrayBlank = (password: string): boolean => /^\s|\s\s|\s$/.test(password)
 
 /** Chats and web pages put marks into what is copied from them. Those of emojis and of some scripts are typed. */

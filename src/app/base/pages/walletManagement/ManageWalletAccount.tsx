@@ -77,7 +77,7 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
       this.refreshPage() // the wallets before the failure stay
     }
   }
-  /** Whoever has changed the code may have put his own addresses into it. Only the words tell. */
+  /** A thief may have put other addresses into the code. Only the words prove them. */
   private async checkAddresses(): Promise<void> {
     for (const wallet of RedEvave.WalletMgr.WalletAccounts) {
       if (!(wallet instanceof HDWallet) || !wallet.isUnchecked) continue

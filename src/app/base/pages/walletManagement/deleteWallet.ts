@@ -38,7 +38,7 @@ export async function deleteWallet(page: Page, wallet: WalletAccount): Promise<v
   }
 }
 
-/** For whoever has forgotten the PIN of a wallet without a password. Stays pending when the user keeps the wallet. */
+/** For a forgotten PIN of a wallet without a password. Stays pending when the user keeps the wallet. */
 export async function deleteLocked(page: Page, wallet: WalletAccount): Promise<never> {
   const message = [_t('settingPage.noPinNoWallet'), _t(waysBack[wallet.WalletType]), ...(await lossesWith(wallet))]
   await new Promise<void>((onPress) =>

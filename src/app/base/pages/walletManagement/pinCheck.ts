@@ -5,7 +5,10 @@ import type { Page } from '../../ui/BasePage'
 import { type PinCodePad, type PinPadOptions, RESULT } from '../../ui/PinCodeView'
 import { whyFailed } from '../../ui/whyFailed'
 
-/** Whoever has the wallet's password needs no PIN. Other kinds have none: they can only be deleted and bound anew. */
+/**
+ * The wallet's password takes the place of a forgotten PIN. Other kinds have none: they can only be deleted and bound
+ * anew.
+ */
 async function forgetPin(page: Page, wallet: WalletAccount): Promise<void> {
   if (wallet.WalletType !== 'HD') return (await import('./deleteWallet')).deleteLocked(page, wallet)
   await wallet.verifyWalletAccountPassword()

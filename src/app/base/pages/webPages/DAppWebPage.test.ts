@@ -12,8 +12,8 @@ test('a site is told no address of a watched wallet that only a backup code has 
   const Address = `0x${'ab'.repeat(20)}`
   const tokenList = [{ Name: 'Ethereum ETH', BelongToChain: 'Ethereum', Address }]
   const wallet = await RedEvave.WalletMgr.createOBWallet({ name: 'Vault', tokenList })
-  const told = () => [new DAppWebPage({}).currentAddress, addressesFor(wallet, { ETH: {} })]
-  expect(told()).toEqual([Address, { ETH: Address }])
+  const addresses = () => [new DAppWebPage({}).currentAddress, addressesFor(wallet, { ETH: {} })]
+  expect(addresses()).toEqual([Address, { ETH: Address }])
   wallet.Unverified = [Address]
-  expect(told()).toEqual(['', null])
+  expect(addresses()).toEqual(['', null])
 })

@@ -13,7 +13,7 @@ export class DAppWebPage extends NKBaseBlockChainWebPage {
   static defaultProps = { navTitle: 'DApp View' }
   override currentWallet = RedEvave.CurrentWallet
   private readonly coin = this.currentWallet?.HoldingChainCoinETH ?? null
-  /** None that only a backup code has told: sites pay to it. */
+  /** No unchecked one from a backup code: sites pay to it. */
   readonly currentAddress = (!this.coin?.addressCaveat && this.coin?.Address) || ''
 
   protected override get siteName() {

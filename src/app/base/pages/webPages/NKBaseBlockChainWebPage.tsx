@@ -178,7 +178,7 @@ export abstract class NKBaseBlockChainWebPage<
 
   // Before and after a panel
 
-  /** Refreshes all that a panel works with. Rejects with what the web page is to hear, also when that is gone by then. */
+  /** Refreshes all that a panel works with. Rejects with the answer for the web page, also when that has closed. */
   async updateCoinBalanceInfo(token: BlockChainCoin): Promise<void> {
     const { visit } = this
     await this.turn()

@@ -1,7 +1,6 @@
 /**
- * A foreign frame can take the focus whenever it likes, however hidden or inert it is, and would then read what is typed
- * for the wallet, such as its password or PIN. Taking the focus back is a race for every key, so `expel` has to close the
- * frame. A place that is inert itself gets no key at all. Answers with the function that ends the guard.
+ * A foreign frame can take the focus at any time, even when hidden or inert, and read what is typed for the wallet.
+ * Taking it back is a race for every key, so `expel` has to close the frame. Returns what ends the guard.
  */
 export function guardKeyboard(place: HTMLElement, expel: () => void): () => void {
   let field: HTMLElement | null = null

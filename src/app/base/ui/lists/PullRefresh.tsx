@@ -25,7 +25,7 @@ export function PullRefresh({ onRefresh, disabled, refreshingText = _t('common.r
     if (disabled || !box.current || !head.current || !button.current) return
     return followPull(box.current, head.current, button.current, async () => {
       setRefreshing(true)
-      await latest.current().catch(() => {}) // whoever refreshes tells the user
+      await latest.current().catch(() => {}) // the page has told the user
       setRefreshing(false)
     })
   }, [disabled])

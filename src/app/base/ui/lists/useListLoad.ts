@@ -4,7 +4,7 @@ import { RefreshState, type RefreshList } from './RefreshListView'
 
 type Load = (work: () => Promise<unknown>, failure: string) => Promise<void>
 
-/** Runs the loads of a list one at a time: whoever comes second leaves the end of the spinner to the first. */
+/** Runs the loads of a list one at a time: a second one leaves the end of the spinner to the first. */
 export function useListLoad(
   list: RefObject<RefreshList | null>,
   { limit, takeRows }: { limit: number; takeRows(): void },

@@ -3,7 +3,10 @@ import { useIsPainted } from '../frames'
 
 export const scrollerOf = (part: HTMLElement | null) => part?.closest<HTMLElement>('.body') ?? null
 
-/** How many rows of a list count by now: `step` more whenever the user comes near the last one, which `onNearEnd` hears. */
+/**
+ * How many rows of a list count by now: `step` more whenever the user comes near the last one, which also calls
+ * `onNearEnd`.
+ */
 export function useReach(
   list: RefObject<HTMLElement | null>,
   step: number,

@@ -37,10 +37,10 @@ export function TabPager({ pages, onChange, ref }: Props) {
   const choose = (key: string | undefined) => {
     if (key && key !== active) setActive(key)
   }
-  const told = useRef(chosen)
+  const reported = useRef(chosen)
   useEffect(() => {
-    if (chosen && chosen !== told.current) onChange?.(chosen)
-    told.current = chosen
+    if (chosen && chosen !== reported.current) onChange?.(chosen)
+    reported.current = chosen
   })
   const turnTo = (key: string | undefined) => {
     const index = pages.findIndex((page) => page.key === key)

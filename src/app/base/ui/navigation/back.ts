@@ -5,9 +5,8 @@ const entriesOf = (state: unknown) => (typeof state === 'number' ? state : 0)
 let entries = 0
 
 /**
- * Leads the browser's back button to the app. Each open page or overlay needs one entry of the browser's history,
- * made while the user acts: browsers skip entries that a page adds by itself. Entries that are left over are passed
- * at once.
+ * Leads the browser's back button to the app. Each open page or overlay needs an entry of the browser's history, made
+ * while the user acts: browsers skip those that a page adds by itself. Left-over entries are passed at once.
  */
 export function answerSystemBack(): void {
   entries = entriesOf(history.state)
@@ -28,7 +27,7 @@ export function answerSystemBack(): void {
   })
 }
 
-const STEP = 250 // ms; a step back is told within a few
+const STEP = 250 // ms; browsers announce a step back within a few
 
 /**
  * Each link that was followed in a site has left an entry, too. Once the site is closed, going back over these tells the

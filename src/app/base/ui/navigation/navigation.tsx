@@ -64,7 +64,7 @@ export class UserInterfaceMgr {
   LastPushedPage: RouteName | null
   LastPopPage: RouteName | null = null
   LastPopToPage: RouteName | null = null
-  /** Brings a route's page; set by whoever draws the stack. */
+  /** Brings a route's page; set by the component that draws the stack. */
   loadPage?: (name: Exclude<RouteName, 'DrawerHomePage'>) => Promise<PageComponent>
   /** What asks for the PIN. Until it has it, no other page asks for a password. */
   lock: object | null = null
@@ -298,7 +298,7 @@ export class UserInterfaceMgr {
   private deliver(result: object | undefined) {
     if (!result) return
     const { top } = this
-    // Whoever has left the page by then leaves no other one its result
+    // A page that was left by then gives no other one its result
     setTimeout(() => this.show(this.given(top, result)), RESULT_DELAY)
   }
   private given({ id, name }: Scene, result: object): Partial<State> {

@@ -8,7 +8,7 @@ import { Popup } from '../Popup'
 import { useAppEvent } from '../BasePage'
 import { isTab, RoutePage, Still, UIMgr, type Tab } from './navigation'
 
-const tabs: Record<Tab, [LucideIcon, title: TextKey, heard?: TextKey]> = {
+const tabs: Record<Tab, [LucideIcon, title: TextKey, label?: TextKey]> = {
   tabAssessmentHome: [Wallet, 'tab.wallet'],
   tabDiscovery: [Compass, 'tab.discovery'],
   DExchange: [ArrowLeftRight, 'tab.t2tDex'],
@@ -65,7 +65,7 @@ export function DrawerHomePage() {
       </div>
       <nav>
         <div className="tab-bar" role="tablist">
-          {Object.entries(tabs).map(([name, [Icon, title, heard]]) => {
+          {Object.entries(tabs).map(([name, [Icon, title, label]]) => {
             if (!isTab(name) || !isShown[name]) return null
             return (
               <button
@@ -73,7 +73,7 @@ export function DrawerHomePage() {
                 type="button"
                 role="tab"
                 aria-selected={name === focused}
-                aria-label={heard && _t(heard)}
+                aria-label={label && _t(label)}
                 className={name === 'DExchange' && attention ? 'attention' : undefined}
                 onClick={() => UIMgr.selectTab(name)}
               >

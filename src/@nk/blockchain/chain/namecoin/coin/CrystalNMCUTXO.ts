@@ -3,18 +3,18 @@ import type { Source } from '../../../model'
 import { CrystalBTC } from '../../utxo/Crystal'
 
 /** As the server gives them. */
-const told = ['Message', 'Sequence', 'TxInWitness', 'ReqSigs', 'Type'] as const
+const serverFields = ['Message', 'Sequence', 'TxInWitness', 'ReqSigs', 'Type'] as const
 
-export interface CrystalNMCUTXO extends Record<(typeof told)[number], unknown> {}
+export interface CrystalNMCUTXO extends Record<(typeof serverFields)[number], unknown> {}
 
 /** An input, output or unspent output. Its records call the amount `Swartz`. */
 export class CrystalNMCUTXO extends CrystalBTC {
   protected override setDefaults(): void {
     super.setDefaults()
-    for (const field of told) this[field] = null
+    for (const field of serverFields) this[field] = null
   }
   protected override get fields(): readonly string[] {
-    return ['OwnerAddress', 'Satoshis', 'TransactionHash', 'BlockNumber', 'Script', 'Change', ...told]
+    return ['OwnerAddress', 'Satoshis', 'TransactionHash', 'BlockNumber', 'Script', 'Change', ...serverFields]
   }
   override initWithSourceData(source: Source): void {
     super.initWithSourceData({ ...source, Satoshis: source.Swartz ?? source.Satoshis })
@@ -38,7 +38,9 @@ export class CrystalNMCUTXO extends CrystalBTC {
   }
   protected override record() {
     const record = super.record()
-    const texts = Object.fromEntries(told.map((field) => [field, this[field] === null ? null : String(this[field])]))
+    const texts = Object.fromEntries(
+      serverFields.map((field) => [field, this[field] === null ? null : String(this[field])]),
+    )
     return record && { ...record, ...texts, Swartz: this.Swartz }
   }
 }

@@ -65,11 +65,11 @@ const HIGHEST = 10
 export async function energyFee(client: TronClient | null, energy: BigNumber.Value): Promise<string> {
   const { energyPrice: usual } = AppConfig.Settings.tron
   const asked = NorvikDAduriUtil.callRpcMethod(client, 'eth_gasPrice', [])
-  const told = await asked.then(countOf).catch((error: unknown) => {
+  const price = await asked.then(countOf).catch((error: unknown) => {
     console.log('the price of energy: ', error)
     return usual
   })
-  return TronUtil.EnergyToTrxSun(energy, Math.min(Math.max(told, usual), usual * HIGHEST))
+  return TronUtil.EnergyToTrxSun(energy, Math.min(Math.max(price, usual), usual * HIGHEST))
 }
 
 /** The price in TRX of the energy that moving a token takes: at least what it takes everywhere, whatever a server says. */

@@ -7,7 +7,7 @@ import type { RelatedTokens } from '@nk/blockchain/wallet/walletTools'
 import type { RelatedCoins } from '../requests'
 
 // A site posts {action, actionID, data}, or `related_coins` in place of `data` where it asks for a wallet.
-// It hears {action, actionID, error, message, data}.
+// The answer is {action, actionID, error, message, data}.
 
 export const DeFiWebProtocol = {
   DEFI_Action_GetAddress: 'getAddress',

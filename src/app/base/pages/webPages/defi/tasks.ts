@@ -143,8 +143,8 @@ interface Confirmation {
 }
 
 /**
- * Has a payment signed and sends it. With `needConfirmed` the site first hears the hash under the matching Confirm
- * action, and nothing leaves unless it confirms. It never gets the signed bytes: it could send what it has refused.
+ * Has a payment signed and sends it; with `needConfirmed`, only after the site has confirmed its hash. The site never
+ * gets the signed bytes: it could send what it has refused.
  */
 export class DeFiSignTxTask extends DeFiTask {
   /** Set while the task waits for the site's Confirm action. */
@@ -188,12 +188,12 @@ export class DeFiSignTxTask extends DeFiTask {
 
   private async confirmation(facts: object): Promise<void> {
     this.visit.throwIfAborted()
-    const heard = Tools.timeoutPromise<Confirmation>((resolve, reject) => {
+    const confirmed = Tools.timeoutPromise<Confirmation>((resolve, reject) => {
       this.onConfirmedTxReturn = resolve
       this.visit.addEventListener('abort', reject)
     }, LIMIT.long)
     this.feedbackWeb(success(facts), this.kind.ConfirmTxActionType)
-    const answer = await this.page.waitOpenly(heard, _t('DEFIPage.waitingForSite')).catch(() => null)
+    const answer = await this.page.waitOpenly(confirmed, _t('DEFIPage.waitingForSite')).catch(() => null)
     this.onConfirmedTxReturn = null
     if (answer?.isConfirmed) return
     throw new Error((typeof answer?.message === 'string' && answer.message) || 'Transaction not confirmed')

@@ -15,7 +15,7 @@ type Proposal = string | number | undefined
 
 /** Zero proposes nothing: such a payment would never get its block. */
 const proposed = (value: Proposal) => (value && BigNumber(value).gt(0) ? BigNumber(value) : null)
-/** Nor does a price at which the payment would wait for good, or that serves nobody but whoever makes the block. */
+/** Nor does a price far below or above the usual ones. */
 function proposedPrice(value: Proposal, decimals: number, prices: Prices): BigNumber | null {
   const price = proposed(value)?.shiftedBy(-decimals) ?? null
   return price && !isFarBelow(price, prices) && !isFarAbove(price, prices) ? price : null

@@ -21,9 +21,9 @@ export function useFeeRange(
     const ask = async () => {
       await coin.updateRecommendedGasPrices().catch((error: unknown) => console.log('panel prices error: ', error))
       if (isOver) return
-      const told = latest.current()
-      setRange(told)
-      setValue(told.start)
+      const next = latest.current()
+      setRange(next)
+      setValue(next.start)
       timer = window.setTimeout(() => void ask(), ASK_AGAIN)
     }
     void ask()

@@ -6,7 +6,7 @@ export const PROVIDER_FILE = 'trust2.js'
 const channel = `const isFramed = window.parent !== window
   const toWallet = (text) => (isFramed ? window.parent.postMessage(text, '*') : window.walletChannel?.postMessage(text))`
 
-/** A DeFi site asks by `window.postMessage(text)`, and hears the answers as "message" events. */
+/** A DeFi site asks by `window.postMessage(text)`, and gets the answers as "message" events. */
 export const forwardingScript = `(() => {
   ${channel}
   window.postMessage = toWallet

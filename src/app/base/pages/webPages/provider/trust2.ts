@@ -33,7 +33,7 @@ export class Trust {
 
   // The way to the wallet and back
 
-  /** Whoever makes the provider replaces it. */
+  /** The code that makes a provider replaces it. */
   postMessage(_handler: string, id: number, _data: unknown): void {
     this.sendError(id, 'No wallet')
   }
