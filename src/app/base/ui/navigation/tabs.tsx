@@ -23,12 +23,7 @@ const onExchangeSwitch = (changed: () => void) => addAppEventListener(APP_EVENT.
 export function DrawerHomePage() {
   const { scenes, tab: focused, tabs: opened, drawer } = useSyncExternalStore(UIMgr.subscribe, UIMgr.snapshot)
   const { id } = scenes[0]!
-  const isExchangeOn = useSyncExternalStore(onExchangeSwitch, hasExchange)
-  const isCovered = scenes.length > 1
-  // Its tab comes while a page covers the bar: a finger may be on its way to the one beside it
-  const [hasPlace, setHasPlace] = useState(isExchangeOn)
-  if (isExchangeOn && isCovered && !hasPlace) setHasPlace(true)
-  const exchange = isExchangeOn && hasPlace
+  const exchange = useSyncExternalStore(onExchangeSwitch, hasExchange)
   const [attention, setAttention] = useState(false)
   useAppEvent(APP_EVENT.T2TDExchangeTabAttention, setAttention)
   useAppEvent(APP_EVENT.onTablePageChanged, (tab) => tab === 'DExchange' && setAttention(false))
@@ -58,7 +53,7 @@ export function DrawerHomePage() {
         {Object.entries(opened).map(([name, params]) => (
           <div key={name} className="page" inert={name !== focused} hidden={name !== focused}>
             <PageBoundary>
-              <Still still={isCovered}>{isTab(name) && <RoutePage scene={{ id, name, params }} />}</Still>
+              <Still still={scenes.length > 1}>{isTab(name) && <RoutePage scene={{ id, name, params }} />}</Still>
             </PageBoundary>
           </div>
         ))}
