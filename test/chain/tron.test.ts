@@ -179,7 +179,7 @@ test('who has TRX for a transfer’s energy, but not for its bytes or beside ano
   expect(await send(person(20).address)).toEqual([null, true])
   await tron.pay(poor.address, { coin: '3.1', token: '1' })
   expect(await send(person(21).address), 'without free bytes').toEqual([
-    expect.stringContaining('too little TRX'),
+    expect.stringContaining('The fee takes about 3.4003 TRX'),
     false,
   ])
 

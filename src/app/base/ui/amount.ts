@@ -51,13 +51,7 @@ const isCommaPoint = () => (1.5).toLocaleString().includes(',')
  * The point stays even where no digit may follow it, or typing "0.5" would give 5. A number that can be read in two ways
  * stands there with its comma, and counts for nothing until it is corrected: `whyUnclear`.
  */
-export function amountText(old: string, typed: string, decimals: number, tell?: (reason: string) => void): string {
-  const text = textAfter(old, typed, decimals)
-  const reason = whyUnclear(text)
-  if (reason && !whyUnclear(old)) tell?.(reason)
-  return text
-}
-function textAfter(old: string, typed: string, decimals: number): string {
+export function amountText(old: string, typed: string, decimals: number): string {
   const plain = plainNumber(typed)
   if (mayBeGrouped(plain)) return plain
   const number = numberIn(typed)

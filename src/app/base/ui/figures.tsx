@@ -1,4 +1,5 @@
 import { useState, type CSSProperties, type ReactNode } from 'react'
+import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { tokenOfBuild } from '@nk/blockchain/chain/supportedCoins'
@@ -12,6 +13,14 @@ export function formatAmount(amount: string | number, unit?: string | null): str
   const grouped = String(amount).replace(/^-?\d{4,}(?=\.|$)/, (whole) => whole.replace(/\B(?=(\d{3})+$)/g, GAP))
   return unit ? `${grouped} ${unit}` : grouped
 }
+
+const MOST_DECIMALS = 8
+/** A fee in a sentence: shortened, and never less than it is. */
+export const formatFee = (fee: BigNumber.Value, unit?: string | null): string =>
+  formatAmount(BigNumber(fee).dp(MOST_DECIMALS, BigNumber.ROUND_UP).toFixed(), unit)
+/** What is left, in a sentence: shortened, and never more than it is. */
+export const formatRest = (rest: BigNumber.Value, unit?: string | null): string =>
+  formatAmount(BigNumber(rest).dp(MOST_DECIMALS, BigNumber.ROUND_DOWN).toFixed(), unit)
 
 /** What is drawn in pieces, at each of which some screen readers would stop: they get the text whole. */
 export function Pieces({ text, children }: { text: string; children: ReactNode }) {

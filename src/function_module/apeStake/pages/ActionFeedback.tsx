@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { confirmPayment } from '@app/base/pages/payment/questions'
 import type { TextKey } from '@app/base/texts'
 import type { Page } from '@app/base/ui/BasePage'
-import { formatAmount } from '@app/base/ui/figures'
+import { formatAmount, formatFee } from '@app/base/ui/figures'
 import { Layer } from '@app/base/ui/navigation/Layer'
 import { _t, RedEvave } from '@core/globals'
 import { pause } from '@core/tools'
@@ -102,7 +102,7 @@ export class ActionFeedback {
   ): Promise<void> {
     const { page, token } = this
     const { earlier, transaction, next } = matter
-    const cost = formatAmount(transaction?.MaxFeeString?.defaultUnit ?? '', transaction?.feeSymbol)
+    const cost = formatFee(transaction?.MaxFeeString?.defaultUnit ?? 0, transaction?.feeSymbol)
     const amount = earlier?.Amount && formatAmount(token.formatValue(earlier.Amount).defaultUnit, token.Symbol)
     const approval = [_t('ApeStake.Approval'), _t('ApeStake.Disagree'), _t('ApeStake.Approval')] as const
     const warning = [_t('sendTxPage.warning'), _t('sendTxPage.cancelSend'), _t('sendTxPage.sendContinue')] as const

@@ -13,7 +13,7 @@ import type { ValueRecord } from '../units'
 import { type CrystalBTC, type CrystalUTXO, maturityOf } from './Crystal'
 import type { AddressBalance, AddressHistory, AddressUnspent } from './NorvikUtxoClient'
 import { type AddressOperation, NorvikUtxoClient, type UtxoNetwork, type UtxoSource } from './NorvikUtxoClient'
-import { selectCoins, type Target } from './selectCoins'
+import { mostFor, selectCoins, type Target } from './selectCoins'
 import type { TransactionBTC } from './TransactionBTC'
 import type { UtxoChain } from './UtxoChain'
 
@@ -486,6 +486,11 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       FeeRate: String(feeRate),
       ChangeAddress: this.Address,
     }
+  }
+  /** In the smallest unit: the most that a payment can carry to that address, beside the others in it. */
+  mostFor(address: string, others: readonly Target[], feeRate: string | number): string {
+    const values = this.spendable.map(({ Satoshis: value }) => ({ value }))
+    return String(mostFor(address, values, others, feeRate, { inputBytes: this.inputBytes }))
   }
 
   // Storage

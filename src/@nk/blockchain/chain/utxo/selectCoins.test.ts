@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { selectCoins } from './selectCoins'
+import { mostFor, selectCoins } from './selectCoins'
 
 const coins = (...values: number[]) => values.map((value, vout) => ({ txId: 'a', vout, value }))
 const to = (value: string | number, address = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2') => ({ address, value })
@@ -75,6 +75,16 @@ describe('Coin selection', () => {
     const partly = selectCoins(dust, [to(Number(most))], 1, { dust: 546 })
     expect(partly.inputs!.length * 148).toBeLessThan(100_000)
     expect(selectCoins(dust, [to(Number(most) + 1)], 1, { dust: 546 }).inputs).toBeUndefined()
+  })
+
+  it.each([
+    [coins(5000, 90000, 20000), 10],
+    [coins(90000, 500, 400), 7.3],
+    [coins(...Array<number>(800).fill(10_000)), 1],
+  ])('tells the most that can go, and not one more', (candidates, rate) => {
+    const most = mostFor(to(0).address, candidates, [to(3000)], rate)
+    const paid = (value: bigint) => selectCoins(candidates, [to(3000), to(String(value))], rate, { dust: 546 }).inputs
+    expect([!!paid(most), !!paid(most + 1n)]).toEqual([true, false])
   })
 
   it('adds amounts beyond exact numbers', () => {

@@ -40,6 +40,35 @@ const LARGEST = 100_000
 const FRAME_BYTES = 10
 const outputBytes = (address: string) => (address.length > 45 ? 43 : 34) // long addresses hold 32 bytes in place of 20
 
+const sizeOf = (targets: readonly Pick<Target, 'address'>[], extraBytes = 0) =>
+  FRAME_BYTES + extraBytes + targets.reduce((sum, { address }) => sum + outputBytes(address), 0)
+function feeAt(feeRate: string | number) {
+  const milliRate = BigInt(Math.ceil(Number(feeRate) * 1000))
+  return (bytes: number) => (BigInt(bytes) * milliRate + 999n) / 1000n
+}
+const roomBeside = (fixedBytes: number, inputBytes: number) =>
+  Math.floor((LARGEST - fixedBytes - outputBytes('')) / inputBytes)
+const falling = <T extends Pick<Candidate, 'value'>>(candidates: readonly T[]) =>
+  candidates.toSorted((a, b) => (BigInt(a.value) < BigInt(b.value) ? 1 : BigInt(a.value) > BigInt(b.value) ? -1 : 0))
+
+/** The most that one payment can carry to the address beside the others: all candidates that bring more than they cost. */
+export function mostFor(
+  address: string,
+  candidates: readonly Pick<Candidate, 'value'>[],
+  others: readonly Target[],
+  feeRate: string | number,
+  { inputBytes = 148 }: Pick<Options<Candidate>, 'inputBytes'> = {},
+): bigint {
+  const feeFor = feeAt(feeRate)
+  const fixedBytes = sizeOf([...others, { address }])
+  const inputs = falling(candidates)
+    .filter(({ value }) => BigInt(value) > feeFor(inputBytes))
+    .slice(0, roomBeside(fixedBytes, inputBytes))
+  const sum = inputs.reduce((all, { value }) => all + BigInt(value), 0n)
+  const fee = feeFor(fixedBytes + Math.max(inputs.length, 1) * inputBytes)
+  return others.reduce((left, { value }) => left - BigInt(value), sum - fee)
+}
+
 /** Chooses what pays the targets and the fee: the smallest coin that is enough alone, else the largest ones. */
 export function selectCoins<T extends Candidate>(
   candidates: readonly T[],
@@ -53,29 +82,26 @@ export function selectCoins<T extends Candidate>(
   if (without?.inputs) return without
 
   const { dust, inputBytes = 148, extraBytes = 0, must } = options
-  const milliRate = BigInt(Math.ceil(Number(feeRate) * 1000))
-  const feeFor = (bytes: number) => (BigInt(bytes) * milliRate + 999n) / 1000n
+  const feeFor = feeAt(feeRate)
   const outputs: Selection<T>['outputs'] = targets.map(({ address, value }) => ({ address, value: BigInt(value) }))
   const total = outputs.reduce((sum, { value }) => sum + value, 0n)
-  const fixedBytes = FRAME_BYTES + extraBytes + targets.reduce((sum, { address }) => sum + outputBytes(address), 0)
+  const fixedBytes = sizeOf(targets, extraBytes)
 
-  const falling = candidates
-    .filter((coin) => coin !== must)
-    .toSorted((a, b) => (BigInt(a.value) < BigInt(b.value) ? 1 : BigInt(a.value) > BigInt(b.value) ? -1 : 0))
+  const largest = falling(candidates.filter((coin) => coin !== must))
   const inputs = must ? [must] : []
   let available = BigInt(must?.value ?? 0)
   const needed = (more = 0) => total + feeFor(fixedBytes + (inputs.length + more) * inputBytes)
 
   if (inputs.length === 0 || available < needed()) {
-    const enough = falling.findLast(({ value }) => available + BigInt(value) >= needed(1))
-    for (const coin of enough ? [enough] : falling) {
+    const enough = largest.findLast(({ value }) => available + BigInt(value) >= needed(1))
+    for (const coin of enough ? [enough] : largest) {
       inputs.push(coin)
       available += BigInt(coin.value)
       if (available >= needed()) break
     }
   }
   if (inputs.length === 0 || available < needed()) return { fee: needed() - total }
-  const room = Math.floor((LARGEST - fixedBytes - outputBytes('')) / inputBytes)
+  const room = roomBeside(fixedBytes, inputBytes)
   if (inputs.length > room) {
     const sum = inputs.slice(0, room).reduce((all, { value }) => all + BigInt(value), 0n)
     return { fee: needed() - total, most: sum - feeFor(fixedBytes + room * inputBytes) }

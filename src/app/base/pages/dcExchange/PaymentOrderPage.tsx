@@ -13,7 +13,7 @@ import { handOver } from '@nk/blockchain/payment/sendPayment'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { Address, Call } from '../../ui/Address'
-import { Amount, CoinIcon, formatAmount } from '../../ui/figures'
+import { Amount, CoinIcon, formatAmount, formatFee } from '../../ui/figures'
 import { whyFailed } from '../../ui/whyFailed'
 import { alertFailedRefresh, awaitRenewal, refreshForPayment, renewForPayment } from '../payment/refreshCoin'
 import { isLostAt } from '../payment/lostAt'
@@ -67,7 +67,7 @@ function summaryOf(rows: readonly PaymentRow[]): string[] {
     const own = rows.filter((row) => row.coin === coin)
     const amount = BigNumber.sum(...own.map((row) => row.amount)).toFixed()
     const fee = BigNumber.sum(...own.map((row) => row.fee ?? 0)).toFixed()
-    const cost = `${_t('sendTxPage.maxFee')}: ${formatAmount(fee, coin.GasToken?.Symbol)}`
+    const cost = `${_t('sendTxPage.maxFee')}: ${formatFee(fee, coin.GasToken?.Symbol)}`
     return `${formatAmount(coin.formatValue(amount).defaultUnit, coin.Symbol)} (${cost})`
   })
 }

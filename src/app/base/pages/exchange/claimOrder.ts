@@ -6,7 +6,7 @@ import { UncertainError } from '@nk/blockchain/model'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
 import type { Page } from '../../ui/BasePage'
-import { formatAmount } from '../../ui/figures'
+import { formatFee } from '../../ui/figures'
 import { whyFailed } from '../../ui/whyFailed'
 import { confirmPayment, confirmSending } from '../payment/questions'
 import { SIGNING_LIMIT } from './T2TDExchangePage'
@@ -55,7 +55,7 @@ async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HD
   if (!(await confirmPayment(page, claim, 'call')) || !(await confirmSending(claim, { nonces })))
     return Promise.reject('cancel')
 
-  const fee = formatAmount(claim.MaxFeeString?.defaultUnit ?? '', claim.feeSymbol)
+  const fee = formatFee(claim.MaxFeeString?.defaultUnit ?? 0, claim.feeSymbol)
   const question = [_t('common.inputPassword'), `${_t('sendTxPage.maxFee')}: ${fee}`] as const
   const wrong = [_t('T2TExchange.claimTokenFail'), _t('common.walletAccountPwIncorrect')] as const
   const password = await page.passwordOf(wallet, ...question, ...wrong)

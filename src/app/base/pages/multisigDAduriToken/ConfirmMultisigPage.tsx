@@ -12,7 +12,7 @@ import { chainTitle } from '../../ui/chainTitle'
 import { firstEmpty, MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
-import { formatAmount } from '../../ui/figures'
+import { formatFee } from '../../ui/figures'
 import { Layer } from '../../ui/navigation/Layer'
 import { confirmPayment } from '../payment/questions'
 import { AddressFact, Fact, Section, typeOf, Verdict } from './parts'
@@ -70,7 +70,7 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
     return new Promise((answer) =>
       this.showAlert(
         _t('sendTxPage.title'),
-        `${_t('sendTxPage.maxFee')}: ${formatAmount(highestCost!, feeSymbol)}`,
+        `${_t('sendTxPage.maxFee')}: ${formatFee(highestCost!, feeSymbol)}`,
         { text: _t('common.cancel'), style: 'cancel', onPress: () => answer(false) },
         {
           text: _t('sendTxPage.sendContinue'),

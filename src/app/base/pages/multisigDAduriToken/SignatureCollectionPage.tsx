@@ -14,7 +14,7 @@ import type { PartnerWallet, PayWallet } from '@nk/blockchain/multisig/partners'
 import type { TextKey } from '../../texts'
 import { IconButton } from '../../ui/controls'
 import { Address } from '../../ui/Address'
-import { formatAmount } from '../../ui/figures'
+import { formatFee } from '../../ui/figures'
 import { PullRefresh } from '../../ui/lists/PullRefresh'
 import { confirmPayment, confirmSending } from '../payment/questions'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
@@ -209,9 +209,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
         ? confirmPayment(this, exec, 'call')
         : confirmPayment(this, payment, 'payment', { carrier: exec })
       if (!this.didMount || !(await isWanted) || !(await confirmSending(exec, { nonces }))) return
-      const message = _t('MultisigEToken.payFeeMsg').replace('{}', () =>
-        formatAmount(exec.highestCost!, PayToken.Symbol),
-      )
+      const message = _t('MultisigEToken.payFeeMsg').replace('{}', () => formatFee(exec.highestCost!, PayToken.Symbol))
       const password = await passwordOf(this, wallet, message)
       if (password === null) return
       await wallet.signTransaction(exec, password)

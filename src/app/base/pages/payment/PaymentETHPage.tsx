@@ -15,7 +15,7 @@ import { NumberField } from '../../ui/NumberField'
 import type { AmountRule } from '../../ui/amount'
 import { type FeePrices, leastPriceOf } from './feeScale'
 import { isFreezing, isLostAt } from './lostAt'
-import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
+import { emptyForm, feeAlone, type FormState, PaymentPage } from './PaymentPage'
 import type { Findings } from './questions'
 import { whyFailed } from '../../ui/whyFailed'
 
@@ -151,6 +151,9 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     return this.Token.highestGasPrice(this.gasPrice())
       .times(this.state.selectGasLimit || 0)
       .shiftedBy(-9)
+  }
+  protected override ownFee(): BigNumber | null {
+    return this.Token.isGasToken && this.paysFee && this.isFeeValid() ? this.feeOfTx() : null
   }
   override transactionFeeStr(): string {
     if (this.lacksPrices()) return '–'
@@ -293,10 +296,8 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
       if (needed.gt(left)) this.showAlert(_t('paymentETHPage.noGas'), _t('paymentBTCPage.ValidBalanceInsufficient'))
       return needed.lte(left)
     }
-    const symbol = Token.GasToken?.Symbol ?? ''
-    const message = _t(Token.isGasToken ? 'paymentETHPage.noGasMsg' : 'paymentETHPage.noGasMsgToken')
-    const has = `${_t('paymentETHPage.balance')} ${formatAmount(balance, symbol)}`
-    this.showAlert(_t('paymentETHPage.noGas'), `${message} ${formatAmount(needed.toFixed(), symbol)} (${has})`)
+    const limit = Token.isGasToken && this.limitText(needed.minus(this.state.inputAmount))
+    this.showAlert(_t('paymentETHPage.noGas'), limit || feeAlone(needed, balance, Token.GasToken?.Symbol ?? ''))
     return false
   }
 
@@ -380,6 +381,13 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
         {this.renderGasPriceSettingView()}
         {this._renderShowMoreButtonView()}
         {this.state.moreOptionSwitchOn && this.renderCustomFields()}
+        {this.takesRemark && this.paysFee && (
+          <TextInputA
+            label={_t('paymentETHPage.remark')}
+            value={this.state.inputRemark}
+            onChangeText={(text) => this.change({ inputRemark: text })}
+          />
+        )}
       </>
     )
   }
@@ -419,13 +427,6 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
         {this.paysFee && this.renderGasFields()}
         {this.renderNonceField()}
         {this.Token.isGasToken && this._renderInputDataView()}
-        {this.takesRemark && this.paysFee && (
-          <TextInputA
-            label={_t('paymentETHPage.remark')}
-            value={this.state.inputRemark}
-            onChangeText={(text) => this.change({ inputRemark: text })}
-          />
-        )}
       </>
     )
   }

@@ -129,8 +129,24 @@ test.each([
 })
 
 test.each([
+  ['ETH', '1.9999', 0, 'You can send up to 1.999895 ETH. The rest pays the fee.'],
+  ['ETH', '1.9998', 0, null],
+  ['ETH', '1', 100_000, 'The fee may take 2.1 ETH, and you have 2 ETH.'],
+  [
+    'BTC',
+    '1.499995',
+    5,
+    expect.stringMatching(/isn’t confirmed yet.* You can send up to 1\.4999904 BTC\. The rest pays/s),
+  ],
+  ['BTC', '1.4999904', 5, null],
+] as const)('beside its fee, the form of %s with %s at a rate of %i says: %s', (symbol, inputAmount, rate, reason) => {
+  const form = filled(forms[symbol](), { inputAmount, selectFeeRate: rate || 5, selectGasLimit: '21000' })
+  expect(form.amountProblem()).toEqual(reason)
+})
+
+test.each([
   [600, null],
-  [0, 'Leave something for the fee (Balance 99 TRX)'],
+  [0, 'You can send up to 98.73 TRX. The rest pays the fee.'],
 ])('with %i free bytes a form that sends all TRX says: %s', (FreeNetRemaining, reason) => {
   const trx = Object.assign(coin({ Name: BlockchainDef.COIN_NAME.TRX }, '99000000') as TronTRX, { FreeNetRemaining })
   expect(filled(new PaymentTRXPage({ token: trx } as never), { inputAmount: '99' }).amountProblem()).toBe(reason)
@@ -209,7 +225,7 @@ test.each([
 
 test.each([
   ['DOT', '0.5', 'isTooLittleFor', true, 'at least 0.01 DOT'],
-  ['APT', '1.999', 'getHighestFee', '0.002', '2.001 APT'],
+  ['APT', '1.999', 'getHighestFee', '0.002', 'up to 1.998 APT'],
 ] as const)(
   '%s: a payment of %s, which would fail and cost its fee, stays here',
   async (key, amount, rule, told, why) => {
@@ -484,7 +500,7 @@ test('a payment that opens an account on TRON leaves what that costs', async () 
   expect(await form['canPayFee']()).toBe(true)
   filled(form, { inputAmount: '99' })
   expect(await form['canPayFee']()).toBe(false)
-  expect(vi.mocked(Alert).mock.lastCall?.[1]).toContain('100.1 TRX')
+  expect(vi.mocked(Alert).mock.lastCall?.[1]).toContain('up to 97.9 TRX')
 
   // Whoever carries out the order of a shared account pays its fee
   Object.defineProperty(form, 'PaymentWallet', { value: { isDAduriMultisigAccount: true } })
@@ -734,7 +750,7 @@ test.each(['HD', 'Cold'])(
     Object.assign(form.state, { inputAmount: '1.1' }) // nothing would pay the fee after all have signed
     await form.onMultiKeyNextButtonClicked()
     expect(pushPage).toHaveBeenCalledOnce()
-    expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe(_t('paymentTRXPage.onFeeContent'))
+    expect(vi.mocked(Alert).mock.lastCall?.[1]).toContain('up to 1 TRX')
   },
 )
 

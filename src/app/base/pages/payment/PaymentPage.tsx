@@ -15,12 +15,12 @@ import type { Receipt, ReceiptCode } from '@coldwallet/qr/payment'
 import type { AppState } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Address } from '../../ui/Address'
-import { CoinIcon, Figures, formatAmount, keyTypeOf } from '../../ui/figures'
+import { CoinIcon, Figures, formatAmount, formatFee, formatRest, keyTypeOf } from '../../ui/figures'
 import { MainButton } from '../../ui/MainButton'
 import { ToastPosition } from '../../ui/overlay'
 import { awaitRenewal, renewForPayment } from './refreshCoin'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
-import { type AmountRule, amountText, isAboveBalance, isValidAmount } from '../../ui/amount'
+import { type AmountRule, amountText, isAboveBalance, isValidAmount, whyUnclear } from '../../ui/amount'
 import { AmountCard } from './AmountCard'
 import { FeeSlider } from './FeeSlider'
 import { feeScale, type FeePrices, type FeeScale } from './feeScale'
@@ -73,6 +73,12 @@ export const emptyForm: FormState = {
 
 const WATCH_INTERVAL = 10_000
 const RATES_LIMIT = 15_000
+
+/** The fee is more than there is of the coin that pays it. */
+export const feeAlone = (fee: BigNumber.Value, has: BigNumber.Value, symbol: string): string =>
+  _t('paymentETHPage.feeAlone')
+    .replace('{}', () => formatFee(fee, symbol))
+    .replace('{}', () => formatRest(has, symbol))
 
 /** What tells a token from others of its chain; empty for the chain's coin. */
 const tokenId = ({
@@ -214,8 +220,7 @@ export abstract class PaymentPage<
   }
 
   onInputAmountChanged(text: string): void {
-    const tell = (reason: string) => this.showAlert(reason)
-    this.change({ inputAmount: amountText(this.state.inputAmount, text, this.Token.amountDecimals, tell) })
+    this.change({ inputAmount: amountText(this.state.inputAmount, text, this.Token.amountDecimals) })
   }
   isAmountBiggerThanBalance(): boolean {
     return isAboveBalance(this.state.inputAmount, this.amountRule())
@@ -524,19 +529,37 @@ export abstract class PaymentPage<
     const { Balance, Symbol } = this.Token
     return `${_t(`${this.texts}.balance`)} ${formatAmount(Balance.defaultUnit, Symbol)}`
   }
+  /** What the payment costs in the coin that it sends. Null for a token, and while nobody knows. */
+  protected ownFee(): BigNumber | null {
+    return null
+  }
+  /** Names the most that can go beside the fee, or the fee where there is too little for that. */
+  protected limitText(fee = this.ownFee()): string | null {
+    const { Symbol } = this.Token
+    const { balance, least = '0' } = this.amountRule()
+    const most = fee && BigNumber(balance).minus(fee)
+    if (!most) return null
+    if (most.lte(0) || most.lt(least)) return feeAlone(fee, balance, Symbol)
+    return _t('paymentETHPage.upTo').replace('{}', () => formatRest(most, Symbol))
+  }
   /** Why the amount can't go. Zeros say nothing yet: the user may be typing on. */
   amountProblem(): string | null {
+    const { inputAmount } = this.state
     const { balance, least = '0' } = this.amountRule()
-    const amount = Number(this.state.inputAmount) > 0 ? BigNumber(this.state.inputAmount) : BigNumber(0)
-    if (this.isAmountBiggerThanBalance()) {
-      const reason = amount.gt(balance) || amount.isZero() ? this.whyTooMuch(amount) : _t('paymentETHPage.leaveFee')
-      return `${reason} (${this.balanceText()})`
+    const amount = Number(inputAmount) > 0 ? BigNumber(inputAmount) : BigNumber(0)
+    const isAboveLimit = amount.gt(0) && amount.plus(this.ownFee() ?? 0).gt(balance)
+    if (this.isAmountBiggerThanBalance() || isAboveLimit) {
+      const [held, limit] = [this.whyHeld(amount), this.limitText()]
+      if (limit) return held ? `${held} ${limit}` : limit
+      const reason = amount.gt(balance) || amount.isZero() ? 'notEnoughBalance' : 'leaveFee'
+      return `${held ?? _t(`paymentETHPage.${reason}`)} (${this.balanceText()})`
     }
-    if (amount.isZero() || amount.gte(least)) return null
+    if (amount.isZero() || amount.gte(least)) return whyUnclear(inputAmount)
     return _t('paymentETHPage.atLeast').replace('{}', () => formatAmount(least, this.Token.Symbol))
   }
-  protected whyTooMuch(_amount: BigNumber): string {
-    return _t('paymentETHPage.notEnoughBalance')
+  /** What the user owns, but can't send yet. */
+  protected whyHeld(_amount: BigNumber): string | null {
+    return null
   }
   _renderBalanceTips(): ReactNode {
     const problem = this.amountProblem()

@@ -15,7 +15,7 @@ import { signByWalletKind } from './signing'
 import { whyFailed } from '../../ui/whyFailed'
 import './payment.css'
 
-type TronToken = (TronTRX | TRC20Token) & Partial<Pick<TRC20Token, 'whyNoFee'>>
+type TronToken = (TronTRX | TRC20Token) & Partial<Pick<TRC20Token, 'feeWithBytes' | 'whyNoFee'>>
 
 const ESTIMATE_LIMIT = 5000 // ms
 /** A receiver whose last token is gone by then, as exchanges empty their addresses, takes over twice the energy. */
@@ -71,6 +71,13 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     })
     return this.isAffordable(BigNumber(fee).plus(inputAmount))
   }
+  protected override ownFee(): BigNumber | null {
+    return this.Token.isGasToken && this.paysFee ? BigNumber(this.knownFee) : null
+  }
+  /** In TRX, for the address in the form; before there is one, what most payments cost. */
+  private get knownFee(): string {
+    return this.estimatedFee === '0' ? priceOf(this.Token.getTxFeeParams()) : this.estimatedFee
+  }
   override initFeeRateSliderConverter(prices: FeePrices | null): void {
     if (!prices) return
     const { safeLow, standard, fast, fastest } = prices
@@ -100,7 +107,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     this.Token.getEstimatedFee(address).then(
       (fee) => {
         if (!isStill()) return
-        this.estimatedFee = fee
+        this.estimatedFee = this.Token.feeWithBytes?.(fee).toFixed() ?? fee
         this.refreshPage()
       },
       (error: unknown) => console.log('getEstimatedFee error: ', error),
@@ -167,7 +174,8 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
 
   private async whyNotAffordable(needed: BigNumber): Promise<string | null> {
     await this.Token.payer?.getBalance()
-    return needed.lte(this.Token.Balance.defaultUnit) ? null : _t('paymentTRXPage.onFeeContent')
+    if (needed.lte(this.Token.Balance.defaultUnit)) return null
+    return this.limitText(needed.minus(this.state.inputAmount))
   }
 
   /** The order waits on this phone until enough keys have signed. */
@@ -240,7 +248,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
       <div className="pair">
         <span>{_t('PaymentTRX.estimateFee')}</span>
         <span>
-          <Amount text={isTold ? this.estimatedFee : priceOf(this.Token.getTxFeeParams())} unit="TRX" />
+          <Amount text={this.knownFee} unit="TRX" />
         </span>
       </div>
     )

@@ -28,6 +28,10 @@ export class PaymentAPTPage extends PaymentETHPage<AptosChainAPT> {
   protected override isFeeValid(): boolean {
     return true
   }
+  /** The network is asked at Next. */
+  protected override ownFee(): null {
+    return null
+  }
   /** The node takes what then finds too little for its gas. It fails, and costs that all the same. */
   protected override async canPayFee(): Promise<boolean> {
     const wait = { busy: _t('paymentETHPage.creatingTx'), limit: QUESTION_LIMIT }

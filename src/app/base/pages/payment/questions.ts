@@ -17,7 +17,7 @@ import {
   samePayment,
 } from '@nk/blockchain/payment/similar'
 import type { Page } from '../../ui/BasePage'
-import { formatAmount, shortAddress } from '../../ui/figures'
+import { formatAmount, formatFee, shortAddress } from '../../ui/figures'
 import { mostPriceOf } from './feeScale'
 
 // All that a user is asked about a payment. Nothing else asks about its receiver, a repeat, its fee or its number
@@ -139,12 +139,12 @@ const questions = {
     return fill(_t(isListed ? 'sendTxPage.samePayment' : 'sendTxPage.sameUnclear'), amountOf(same), timeOf(same))
   },
   fee(_page, payment, { isGasFarAbove, guessesGas, carrier = payment }) {
-    const { Coin, highestCost = '', feeSymbol } = carrier
+    const { Coin, highestCost = '0', feeSymbol } = carrier
     if (!Coin) return null
     const found = feeProblem(payment, Coin.RecommendedGasPrices, mostPriceOf(Coin.BelongToChain), carrier)
     const problem = isGasFarAbove ? 'farAbove' : found
     if (!problem || (guessesGas && problem === 'abovePayment')) return null
-    return fill(_t(`sendTxPage.fee_${problem}`), formatAmount(highestCost, feeSymbol))
+    return fill(_t(`sendTxPage.fee_${problem}`), formatFee(highestCost, feeSymbol))
   },
 } satisfies Record<string, Ask>
 

@@ -27,7 +27,7 @@ import { whyFailed } from '../../ui/whyFailed'
 import './payment.css'
 
 /** A coin or token that pays from unspent outputs. */
-export interface UtxoPayer extends BlockChainCoin, Partial<Pick<UtxoCoin, 'choose'>> {
+export interface UtxoPayer extends BlockChainCoin, Partial<Pick<UtxoCoin, 'choose' | 'mostFor'>> {
   createNewTransaction(
     targets: readonly Target[],
     feeRate: string | number,
@@ -99,11 +99,19 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     const { Balance, ValidBalance } = this.payer
     return BigNumber.max(BigNumber(Balance.defaultUnit).minus(ValidBalance.defaultUnit), 0)
   }
-  protected override whyTooMuch(amount: BigNumber): string {
-    const isThere = this.paysOwnFee && this.waitsForBlock.plus(this.spendable()).gte(amount)
-    return isThere ? this.whyHeld() : super.whyTooMuch(amount)
+  protected override whyHeld(amount: BigNumber): string | null {
+    const isHeld = this.paysOwnFee && this.waitsForBlock.gt(0) && this.waitsForBlock.plus(this.spendable()).gte(amount)
+    return isHeld ? this.whatHoldsIt() : null
   }
-  private whyHeld(): string {
+  protected override ownFee(): BigNumber | null {
+    const { Token } = this
+    const { selectFeeRate, inputAddress, Targets } = this.state
+    if (!this.paysOwnFee || !Token.mostFor || !(selectFeeRate > 0)) return null
+    const others = Targets.map(({ address, amount }) => ({ address, value: this.toSmallestUnit(amount) }))
+    const most = Token.mostFor(inputAddress || (Token.Address ?? ''), others, selectFeeRate)
+    return BigNumber(this.spendable()).minus(this.toWholeCoins(most))
+  }
+  private whatHoldsIt(): string {
     const lost = sentBy(this.payer).find((payment) => payment.isLost)
     if (!lost) return _t('paymentBTCPage.ValidBalanceInsufficient')
     return _t('paymentBTCPage.heldByLost').replace('{}', () => lost.Coin?.ShowSymbol ?? '')
@@ -135,7 +143,8 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   }
   override transactionFeeStr(): string {
     const rate = formatAmount(this.state.selectFeeRate, 'sat/B')
-    const fee = this.expectedFee()
+    const expected = this.expectedFee()
+    const fee = expected === null ? this.ownFee()?.toFixed() : expected
     return fee ? `${formatAmount(fee, this.Token.Symbol)} (${rate})` : rate
   }
   protected override renderFeeView(): ReactNode {
@@ -237,7 +246,9 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     return this.whyTooLittle()
   }
   private whyTooLittle(): string {
-    if (this.waitsForBlock.gt(0)) return this.whyHeld()
+    const problem = this.paysOwnFee && this.amountProblem()
+    if (problem) return problem
+    if (this.waitsForBlock.gt(0)) return this.whatHoldsIt()
     if (this.paysOwnFee) return _t('paymentBTCPage.noFeeMsg')
     // Whoever has USDT alone could send as little as he likes
     return _t('paymentBTCPage.txfeeNoEnoughInfo').replace('{}', () => this.Token.GasToken?.Symbol ?? 'BTC')
@@ -382,6 +393,9 @@ export class PaymentOKUPage extends PaymentBTCPage<DOVUruvOKU> {
     const isTooMuch =
       inputAmount && this.payAll && BigNumber(this.toSmallestUnit(inputAmount)).gt(this.payAll.payAllBalanceValue)
     return isTooMuch ? null : this.payAll?.EstimatedFee
+  }
+  protected override ownFee(): BigNumber | null {
+    return this.payAll && BigNumber(this.spendable()).minus(this.toWholeCoins(this.payAll.payAllBalanceValue))
   }
   protected override async needFeeRate(): Promise<void> {}
   /** The signature library settles the fee: there is nothing to choose. */

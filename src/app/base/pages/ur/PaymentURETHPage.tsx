@@ -10,7 +10,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { Address, Call } from '../../ui/Address'
-import { Amount, formatAmount, shortAddress } from '../../ui/figures'
+import { Amount, formatAmount, formatFee, shortAddress } from '../../ui/figures'
 import { PaymentETHPage } from '../payment/PaymentETHPage'
 import { confirmPayment } from '../payment/questions'
 import { notSigned, signByWalletKind } from '../payment/signing'
@@ -46,6 +46,10 @@ export class PaymentURETHPage extends PaymentETHPage {
   }
   override ifAddressInputCanEdit(): boolean {
     return false
+  }
+  /** In the request, and not to be changed. */
+  protected override ownFee(): null {
+    return null
   }
   /** Nobody has asked for the balance of an account that the wallet doesn't list. */
   override amountProblem(): string | null {
@@ -103,7 +107,7 @@ export class PaymentURETHPage extends PaymentETHPage {
     return { minimumUnit: wei.toFixed(), defaultUnit: wei.shiftedBy(-18).toFixed() }
   }
   private feeText(): string {
-    return formatAmount(this.highestFee.defaultUnit, this.Token.GasToken?.Symbol)
+    return formatFee(this.highestFee.defaultUnit, this.Token.GasToken?.Symbol)
   }
   private whatGetsSigned(): string {
     const { allowance } = this

@@ -157,11 +157,17 @@ export class TRC20Token extends onTron(NorvikStableToken) {
   async whyNoFee(energyFee: BigNumber.Value): Promise<string | null> {
     const { payer } = this
     const left = (await payer?.balanceLeft()) ?? BigNumber(0)
-    const bytesFee = priceOf({ ...this.getTxFeeParams(), energyByTRX: 0 })
-    const fee = TronUtil.toSun(BigNumber(bytesFee).plus(energyFee))
+    const fee = TronUtil.toSun(this.feeWithBytes(energyFee))
     if (left.gte(fee)) return null
-    const isThere = BigNumber(payer?._BalanceCache ?? 0).gte(fee)
-    return _t(isThere ? 'paymentBTCPage.ValidBalanceInsufficient' : 'paymentTRXPage.onFeeContent')
+    if (BigNumber(payer?._BalanceCache ?? 0).gte(fee)) return _t('paymentBTCPage.ValidBalanceInsufficient')
+    const [needed, has] = [fee, left.toFixed()].map((amount) => `${formatTRXValue(amount).defaultUnit} TRX`)
+    return _t('paymentTRXPage.onFeeContent')
+      .replace('{}', () => needed!)
+      .replace('{}', () => has!)
+  }
+  /** In TRX: all that a transfer costs whose energy costs so much. */
+  feeWithBytes(energyFee: BigNumber.Value): BigNumber {
+    return BigNumber(priceOf({ ...this.getTxFeeParams(), energyByTRX: 0 })).plus(energyFee)
   }
   /**
    * What the energy of a transfer to that address will cost, in TRX. The node tries it out: with the amount, in the smallest

@@ -292,8 +292,8 @@ export class MultiKeyTRC20Token extends heldByPartners(TRC20Token) {
   override getTxFeeParams() {
     return feeParams(this.payer, signedBy(this.Account?.Threshold))
   }
-  override whyNoFee(energyFee: BigNumber.Value): Promise<string | null> {
-    return super.whyNoFee(BigNumber(energyFee).plus(MULTISIG_FEE))
+  override feeWithBytes(energyFee: BigNumber.Value): BigNumber {
+    return super.feeWithBytes(energyFee).plus(MULTISIG_FEE)
   }
 }
 

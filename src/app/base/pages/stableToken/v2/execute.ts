@@ -5,7 +5,7 @@ import type { SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { mayBeOut } from '@nk/blockchain/payment/outgoing'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { Page } from '../../../ui/BasePage'
-import { formatAmount } from '../../../ui/figures'
+import { formatFee } from '../../../ui/figures'
 import { confirmPayment, confirmSending } from '../../payment/questions'
 import { notSigned, signWithPassword } from '../../payment/signing'
 import { linesOf } from '../parts'
@@ -38,7 +38,7 @@ function askPassword(
   action: nstAdminAction,
   transaction: nstAdminActionTx,
 ): Promise<string | null> {
-  const fee = formatAmount(transaction.MaxFeeString!.defaultUnit, transaction.feeSymbol)
+  const fee = formatFee(transaction.MaxFeeString!.defaultUnit, transaction.feeSymbol)
   const { name, fields } = viewOf(action)
   const lines = [name, ...linesOf(fields), _t('MultisigEToken.payFeeMsg').replace('{}', () => fee)]
   return page.passwordOf(wallet, _t('paymentETHPage.inputPassword'), lines.join('\n'), ...notSigned())

@@ -11,7 +11,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { usePage } from '../../../ui/BasePage'
 import { Slider } from '../../../ui/choices'
 import { Address, callLines } from '../../../ui/Address'
-import { Amount, CoinIcon, Figures, formatAmount } from '../../../ui/figures'
+import { Amount, CoinIcon, Figures, formatAmount, formatFee } from '../../../ui/figures'
 import { awaitRenewal, renewForPayment, renewToPay } from '../../payment/refreshCoin'
 import { confirmPayment } from '../../payment/questions'
 import { isLostAt } from '../../payment/lostAt'
@@ -95,7 +95,7 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
     const cost = transaction.highestCost
     const whatIsSigned = [
       _t('DEFIPage.signsPayment').replace('{}', () => formatAmount(amount, Token.Symbol)),
-      Number(cost) > 0 ? `${_t('sendTxPage.maxFee')}: ${formatAmount(cost!, transaction.feeSymbol)}` : '',
+      Number(cost) > 0 ? `${_t('sendTxPage.maxFee')}: ${formatFee(cost!, transaction.feeSymbol)}` : '',
       // A page can swap its request for another just before the tap
       `${_t('DEFIPage.toAddress')}: ${txInfo.ToAddress}`,
       txInfo.ContractData && `${_t('paymentETHPage.contractData')}:\n${callLines(txInfo.ContractData).join('\n')}`,
