@@ -1,25 +1,11 @@
-import {
-  BaseError,
-  createTestClient,
-  erc20Abi,
-  http,
-  isAddress,
-  parseTransaction,
-  parseUnits,
-  publicActions,
-  walletActions,
-  type Address,
-  type Hex,
-} from 'viem'
-import { placeStakePool } from '../contracts/apeStake.ts'
-import { contract } from '../contracts/index.ts'
+import { BaseError, isAddress, parseTransaction, type Address, type Hex } from 'viem'
 import { layersOf, stableTokenFaucet } from '../contracts/stableToken.ts'
-import { placeMultisigContracts } from '../contracts/multisig.ts'
 import { failure, found } from '../replies.ts'
 import type { Server } from '../servers.ts'
-import { Ledger, type MinedTransaction, type Transfer } from './ledger.ts'
+import { openChain, type EvmChain } from './chain.ts'
+import { faucetOf } from './faucet.ts'
 import { nftIndex } from './nfts.ts'
-import { sendAndMine, startNode } from './node.ts'
+import { coinRow, internalRows, pageOf, tokenRow } from './rows.ts'
 import { operationOf, wires, type Fields, type Wire } from './wires.ts'
 
 export interface Options {
@@ -30,96 +16,16 @@ export interface Options {
   blockTime?: number
 }
 
-type Amounts = { coin?: string; token?: string }
-
 const nothing = { code: 1000, message: 'nothing found', data: null }
-/**
- * One page of rows that stand newest first: those before or after the row that the request names. Where a reorganisation has
- * taken that one back, its height tells the place.
- */
-function pageOf<Row extends { hash: string; blockNumber?: number; height?: number }>(
-  rows: Row[],
-  { size, direction, height, last }: Fields,
-): Row[] {
-  const isNewer = direction === 'asc' && height !== undefined
-  const isThere = rows.some(({ hash }) => hash === last)
-  const isLower = (row: Row) => Number(row.blockNumber ?? row.height) <= Number(height)
-  const below = rows.findIndex(isLower)
-  const gap = !last || isThere ? -1 : below < 0 ? rows.length : below
-  const first = gap < 0 ? rows.findIndex(({ hash }) => hash === last) : gap
-  const after = gap < 0 ? rows.findLastIndex(({ hash }) => hash === last) + 1 : gap
-  return isNewer ? rows.slice(0, first).slice(-Number(size)) : rows.slice(after).slice(0, Number(size))
-}
 
 /** The data server of an EVM chain in front of a real node, which starts with the first request. */
-export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0 }: Options = {}) {
-  const welcomes = new Map<string, Promise<void>>()
-  let chain: ReturnType<typeof open> | undefined
-
-  async function open() {
-    const node = await startNode({ chainId: wire.chainId, blockTime })
-    const client = createTestClient({ mode: 'anvil', transport: http(node.url), pollingInterval: 20 })
-      .extend(publicActions)
-      .extend(walletActions)
-    const [bank] = (await client.getAddresses()) as [Address]
-    await client.setBalance({ address: bank, value: parseUnits('1000000000', 18) })
-    const { abi } = await contract('Token')
-    const write = (address: Address, functionName: string, ...args: unknown[]) =>
-      client.writeContract({ account: bank, chain: null, abi, address, functionName, args, gas: 1_000_000n })
-    for (const { address, name, symbol, decimals, kind = 'Token' } of [
-      ...wire.tokens,
-      ...(wire.unlistedTokens ?? []),
-    ]) {
-      await client.setCode({ address, bytecode: (await contract(kind)).code })
-      await write(address, 'setUp', name, symbol, decimals)
-      await write(address, 'mint', bank, parseUnits('1000000000', decimals))
-    }
-    await placeMultisigContracts(client)
-    if (wire.stakePool) await placeStakePool(client, wire.stakePool)
-    await client.mine({ blocks: 1 })
-    return { node, client, bank, write, ledger: new Ledger(client) }
-  }
-  const started = () => (chain ??= open())
+export function evmServer({ wire = wires.ethereum, faucet: hasFaucet = false, blockTime = 0 }: Options = {}) {
+  let chain: Promise<EvmChain> | undefined
+  const started = () => (chain ??= openChain(wire, blockTime))
+  const faucet = hasFaucet ? faucetOf(started, wire, blockTime) : null
   const nfts = nftIndex(started)
   const stableFaucets = (wire.stableTokens ?? []).map((token) => stableTokenFaucet(token))
   const stableAt = (address = '') => stableFaucets.find(({ token }) => token.address === address.toLowerCase())
-
-  /** Pays by real transactions and mines them: whole coins, and units of the tokens. */
-  async function pay(
-    to: string,
-    { coin = '10', token = '1000' }: Amounts = {},
-    tokens = wire.tokens.slice(0, 1),
-  ): Promise<void> {
-    const { client, bank, write } = await started()
-    const address = to as Address
-    const value = parseUnits(coin, 18)
-    const sends: (() => Promise<Hex>)[] = []
-    if (value > 0n) sends.push(() => client.sendTransaction({ account: bank, chain: null, to: address, value }))
-    for (const { address: contractAddress, decimals } of tokens) {
-      const units = parseUnits(token, decimals)
-      if (units > 0n) sends.push(() => write(contractAddress, 'transfer', address, units))
-    }
-    await sendAndMine(client, sends)
-  }
-
-  function welcome(address: string): Promise<void> | undefined {
-    const key = address.toLowerCase()
-    if (faucet && !welcomes.has(key)) welcomes.set(key, greet(address))
-    return welcomes.get(key)
-  }
-  async function greet(address: string) {
-    await pay(address, {}, wire.tokens)
-    // A wallet in a browser outlives this chain, and knows which nonces it has used
-    const nonce = Math.floor(Date.now() / 10_000)
-    if (blockTime) await (await started()).client.setNonce({ address: address as Address, nonce })
-  }
-
-  function welcomeTo(token: string, address: string): Promise<void> | undefined {
-    const key = `${token} ${address}`.toLowerCase()
-    const unlisted = wire.unlistedTokens?.find((one) => one.address === token.toLowerCase())
-    if (faucet && unlisted && !welcomes.has(key)) welcomes.set(key, pay(address, { coin: '0' }, [unlisted]))
-    return welcomes.get(key)
-  }
 
   const none = (empty: unknown) => (wire.terse ? found(empty) : nothing)
 
@@ -132,7 +38,7 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
     async balance({ address }) {
       const { client } = await started()
       if (!isAddress(address!, { strict: false })) return failure('invalid address')
-      await welcome(address)
+      await faucet?.welcome(address)
       const balance = await client.getBalance({ address, blockTag: 'latest' })
       return balance > 0n ? found(String(balance)) : none('0')
     },
@@ -151,12 +57,12 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
       const rows = ledger.transactions
         .flatMap((transaction) => {
           if (type === wire.types.coin) {
-            return transaction.from === own || transaction.to === own ? [coinRow(transaction, ledger.height)] : []
+            return transaction.from === own || transaction.to === own ? [coinRow(wire, transaction, ledger.height)] : []
           }
           return transaction.transfers
             .filter(({ from, to }) => from === own || to === own)
             .filter(({ contractAddress }) => contractAddress === token.toLowerCase())
-            .map((transfer) => tokenRow(transaction, ledger.height, transfer))
+            .map((transfer) => tokenRow(wire, transaction, ledger.height, transfer))
         })
         .toReversed()
       const page = pageOf(rows, place)
@@ -166,23 +72,9 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
     async internalList({ address = '', type, ...place }) {
       const { ledger } = await started()
       if (type !== undefined && type !== wire.types.coin) return failure('unknown type')
-      const rows = ledger.transactions
-        .flatMap(({ hash, time, blockNumber, blockHash, internal }) =>
-          internal.map(({ from, to, value }, index) => {
-            return {
-              hash,
-              time: Number(time),
-              height: Number(blockNumber),
-              blockHash,
-              from,
-              to,
-              value: String(value),
-              index,
-            }
-          }),
-        )
-        .map((row, id) => ({ ...row, id }))
-        .filter(({ from, to }) => [from, to].some((party) => party === address.toLowerCase()))
+      const rows = internalRows(ledger.transactions).filter(({ from, to }) =>
+        [from, to].some((party) => party === address.toLowerCase()),
+      )
       const names = Object.entries({ ...wire.internal, id: 'id' })
       const page = pageOf(rows.toReversed(), place).map((row) =>
         Object.fromEntries(names.map(([field, name]) => [name, Reflect.get(row, field)])),
@@ -193,7 +85,7 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
     async detail({ hash = '' }) {
       const { client, ledger } = await started()
       const mined = ledger.find(hash)
-      if (mined) return found(coinRow(mined, ledger.height))
+      if (mined) return found(coinRow(wire, mined, ledger.height))
       const waiting = await client.getTransaction({ hash: hash as Hex }).catch(() => null)
       if (!waiting) return failure('transaction not found')
       const { from, to, value, gas, gasPrice, maxFeePerGas, nonce } = waiting
@@ -219,16 +111,17 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
     gasEstimate: async () => found('0x5208'),
 
     async tokenBalance({ address, token }) {
-      await welcome(address!)
-      await welcomeTo(token!, address!)
+      const { client, balanceOf } = await started()
+      await faucet?.welcome(address!)
+      await faucet?.welcomeTo(token!, address!)
       // A contract that asks for its own tokens gets none, nor their roles
-      if (faucet && address !== token) await stableAt(token)?.give((await started()).client, address!)
+      if (faucet && address !== token) await stableAt(token)?.give(client, address!)
       const balance = await balanceOf(token as Address, address as Address)
       return balance > 0n ? found(String(balance)) : nothing
     },
 
     async heldTokens({ address = '' }) {
-      const { ledger } = await started()
+      const { ledger, balanceOf } = await started()
       const transfers = ledger.transactions.flatMap((transaction) => transaction.transfers)
       const received = transfers.filter(({ to }) => to === address.toLowerCase())
       const held = []
@@ -270,54 +163,14 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
     },
   }
 
-  async function balanceOf(token: Address, owner: Address): Promise<bigint> {
-    const { client } = await started()
-    return client.readContract({ abi: erc20Abi, address: token, functionName: 'balanceOf', args: [owner] })
-  }
-
   async function describe(address: Address) {
-    const { client } = await started()
-    const read = (functionName: 'name' | 'symbol' | 'decimals') =>
-      client.readContract({ abi: erc20Abi, address, functionName })
-    const [tokenName, symbol, decimals] = await Promise.all([read('name'), read('symbol'), read('decimals')])
+    const token = await (await started()).describe(address)
     const stable = stableAt(address)?.token
     const layers = stable?.version
       ? { Version: stable.version }
       : stable && { Version: 1, ProxyContractAddress: address, StoreContractAddress: layersOf(stable).store }
-    return { tokenName: String(tokenName), symbol: String(symbol), decimals: Number(decimals), address, ...layers }
+    return { ...token, ...layers }
   }
-
-  const coinRow = (transaction: MinedTransaction, height: bigint) => ({
-    hash: transaction.hash,
-    time: Number(transaction.time),
-    from: transaction.from,
-    to: transaction.to ?? undefined,
-    value: String(transaction.value),
-    gasPrice: String(transaction.gasPrice),
-    gasLimit: String(transaction.gas),
-    gasUsed: String(transaction.gasUsed),
-    cumulativeGasUsed: String(transaction.cumulativeGasUsed),
-    nonce: transaction.nonce,
-    status: transaction.succeeded ? '0x1' : '0x0',
-    blockNumber: Number(transaction.blockNumber),
-    blockHash: transaction.blockHash,
-    confirmed: Number(height - transaction.blockNumber) + 1,
-    contractAddress: transaction.createdContract ?? undefined,
-    logs: transaction.logs,
-    [wire.transfers.list]: transaction.transfers.map(transferRow),
-  })
-
-  const transferRow = ({ index, value, ...transfer }: Transfer) => ({
-    ...transfer,
-    value: String(value),
-    [wire.transfers.index]: index,
-  })
-
-  const tokenRow = (transaction: MinedTransaction, height: bigint, transfer: Transfer) => ({
-    ...coinRow(transaction, height),
-    ...transferRow(transfer),
-    [wire.transfers.topIndex]: transfer.index,
-  })
 
   const handle: Server = async (path, fields, headers) => {
     const request = operationOf(wire, path, fields)
@@ -335,7 +188,7 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
 
   return {
     handle,
-    pay,
+    pay: async (...payment: Parameters<EvmChain['pay']>): Promise<void> => (await started()).pay(...payment),
     mintNft: nfts.mint,
     async mine(blocks = 1): Promise<void> {
       await (await started()).client.mine({ blocks })
