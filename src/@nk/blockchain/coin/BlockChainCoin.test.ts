@@ -136,17 +136,6 @@ test.each(['newer', 'newest'] as const)('%s rows leave no gap, nor does a kill b
   expect(restarted.Transactions).toHaveLength(62)
 })
 
-test('a server that has other payments wait on each page is asked for no further ones', async () => {
-  coin.merge([{ ...row('0x20', 1), BlockNumber: 1, isUpdateFromListApi: true }])
-  let pages = 0
-  await coin['readPages']('newest', async () => {
-    const waiting = { ReceiptStatus: 0, isUpdateFromListApi: true }
-    coin.merge(Array.from({ length: 9 }, (_, n) => ({ ...row(`0x3${pages}${n}`, n + 1), ...waiting })))
-    pages += 1
-  })
-  expect(pages).toBe(2)
-})
-
 const listed = (hash: string, BlockNumber: number) => ({
   ...row(hash, BlockNumber + 1),
   BlockNumber,

@@ -110,9 +110,9 @@ const POOL_TIME = 86_400_000
 const READ_AT_ONCE = 200
 /** Of one refresh. */
 const MOST_PAGES = 20
-/** Rows that wait for their block can fill it. */
-const SMALLEST_PAGE = 10
 
+/** It has its place in a server's order. */
+const isListed = ({ isUpdateFromListApi, isPoolTx }: BlockchainTransaction) => isUpdateFromListApi && !isPoolTx
 /** And nothing more is known of it: it wasn't sent from here. */
 const isSeenInPool = ({ isPoolTx, isLocalSendTx }: BlockchainTransaction) => isPoolTx && !isLocalSendTx
 /** A server may also have made one up, at a time to come. */
@@ -460,44 +460,32 @@ export class BlockChainCoin<
   }
   /**
    * One page of older rows, or all newer ones: page by page, the oldest of them first. For "newest" the newest page comes
-   * anew, then what is missing behind it. `readPage` goes on from these rows, or else from the whole history.
+   * anew, then what is missing before it. `readPage` goes on from the given rows, or else from the whole history.
    */
   protected async readPages(
     way: Way,
-    readPage: (from?: { readonly currentTxList?: readonly BlockchainTransaction[] }) => Promise<unknown>,
+    readPage: (from?: { readonly currentTxList: readonly BlockchainTransaction[] }) => Promise<unknown>,
     history: () => readonly BlockchainTransaction[] = () => this.Transactions,
   ): Promise<void> {
-    const told = () => history().filter((one) => one.isUpdateFromListApi)
-    const listed = () => told().filter((one) => !one.isPoolTx)
+    const listed = () => history().filter(isListed)
     if (way === 'older' || listed().length === 0) return void (await readPage())
     let newest: readonly BlockchainTransaction[] = []
-    // What is missing stands before them. Nothing comes behind a row that a server has made up above all blocks, and all behind
-    // one far below is known: the middle one is sound
-    const anchors = (known: readonly BlockchainTransaction[]) => {
-      const open = newest.filter((row) => !row.isUpdateFromListApi && row.BlockNumber > 0)
-      const heights = open.map(({ BlockNumber }) => BlockNumber).toSorted((a, b) => a - b)
-      const middle = heights[heights.length >> 1] ?? Infinity
-      const below = known.filter(({ BlockNumber }) => BlockNumber <= middle)
-      return below.length > 0 ? below : known
-    }
-    let idlePages = 0
-    for (let page = 0; page < MOST_PAGES; page++) {
-      const known = new Set(listed())
-      const isAnew = way !== 'newer' && page === 0
-      await readPage({ currentTxList: isAnew ? [] : anchors(Array.from(known)) })
-      const news = listed().filter((row) => !known.has(row))
-      const mayHideNews = isAnew && told().filter((one) => one.isPoolTx).length >= SMALLEST_PAGE
-      if ((news.length === 0 && !mayHideNews) || (newest.length > 0 && newest.every((row) => row.isUpdateFromListApi)))
-        return
-      // A server that lies may have others wait on each page
-      if (news.every(({ isOpen, BlockNumber }) => isOpen && BlockNumber <= 0) && idlePages++ > 0) return
-      if (!isAnew) continue
-      // The rows before them may be missing: if the app is left now, the next refresh must still ask for those
-      for (const row of news) {
+    if (way === 'newest') {
+      const known = new Set(history().filter(({ isUpdateFromListApi }) => isUpdateFromListApi))
+      await readPage({ currentTxList: [] })
+      const news = history().filter((row) => row.isUpdateFromListApi && !known.has(row))
+      if (news.length === 0) return
+      // If the app is left now, the next refresh must still ask for what is missing before them
+      newest = news.filter(isListed)
+      for (const row of newest) {
         row.isUpdateFromListApi = false
         row.updatePureProperty({ isUpdateFromListApi: false })
       }
-      newest = news
+    }
+    for (let page = 0; page < MOST_PAGES; page++) {
+      const currentTxList = listed()
+      await readPage({ currentTxList })
+      if (listed().length === currentTxList.length || (newest.length > 0 && newest.every(isListed))) return
     }
   }
 
