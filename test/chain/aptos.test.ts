@@ -94,7 +94,7 @@ test("a payment that the network never took fails when the chain's clock has pas
   expect(lost.isWaiting).toBe(true)
   clock.ahead = 700
   await apt.updateLocalSendTransactionInfo()
-  expect(restarted(apt).transactionInSaveList(lost)!.isExpired).toBe(true)
+  expect(restarted(apt).transactionInSaveList(lost)!.state).toBe('dead')
 })
 
 test('further pages go on from both cursors, and a far expiry hides no deposit', async () => {

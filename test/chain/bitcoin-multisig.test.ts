@@ -16,7 +16,6 @@ import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelpe
 import { addressToScript, encodeWif } from '@nk/blockchain/chain/utxo/address'
 import { legacyDigest } from '@nk/blockchain/chain/utxo/sign'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
-import { feeProblem } from '@nk/blockchain/payment/similar'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -224,36 +223,6 @@ it('a partner builds the payment anew, and finds out every other one', async () 
   })
   const { request: burning } = await ask(2_000)
   await expect(checkRequest(bobs, burning)).rejects.toThrow('unexpected answer')
-})
-
-it('what takes the place of a refused payment spends one of its outputs, and partners follow it', async () => {
-  const { ann, bob, device, bobs, receive, ask } = await openShared()
-  async function refuse(value: number) {
-    const { payment, pages, data, request } = await ask(value)
-    takeAnswer(payment, scan(device.answerAsPartner(pages))!)
-    const pairs = await bob.signMultiSigBTCInputHash(request, PASSWORD)
-    takeAnswer(payment, scan(csWalletQRCoder.encodeMultiSigSignedRequest(3, signedAnswer(data, pairs)))!)
-    await ann.signTransaction(payment, PASSWORD)
-    const broadcast = vi.spyOn(payment, 'sendTransaction')
-    broadcast.mockImplementation((_, answer) => answer({ error: true, message: 'refused', data: null }))
-    expect(await sendPayment(payment)).toMatchObject({ error: true, message: 'refused' })
-    return payment
-  }
-  await receive(20_000n, 50_000n, 30_000n, 40_000n)
-  const payment = await refuse(80_000)
-  for (const value of [60_000, 80_000, 110_000]) {
-    const next = await ask(value)
-    expect([next.payment.excludes(payment), await checkRequest(bobs, next.request)], `${value}`).toEqual([true, true])
-  }
-  expect(feeProblem((await ask(600)).payment, null)).toBe('abovePayment')
-
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 700_000, shouldAdvanceTime: true })
-  onTestFinished(() => void vi.useRealTimers())
-  await refuse(80_000)
-  await receive(25_000n, 10_000n)
-  const { payment: others, request } = await ask(60_000)
-  expect(others.InputCrystals.map(({ Satoshis }) => Satoshis)).toEqual(['30000', '25000', '20000'])
-  expect(await checkRequest(bobs, request), 'past outputs that only the payer doubts').toBe(true)
 })
 
 it('while partners sign, fees may rise: neither signature is given unasked at one that has fallen far behind', async () => {

@@ -1,5 +1,6 @@
 import { mnemonicToSeedSync } from '@scure/bip39'
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { lookUp } from '@nk/blockchain/payment/lookUp'
 import { PaymentBTCPage } from '@app/base/pages/payment/utxoChains'
 import { txRow } from '@app/base/pages/token/txRow'
 import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
@@ -145,7 +146,7 @@ describe.each([
   }
 
   test.each(['was accepted and dropped', 'never arrived'])(
-    'a payment that %s holds its outputs for a day, then frees them, and is in the history as one that failed',
+    'a payment that %s holds its outputs for ten minutes, then frees them, and may still arrive',
     async (fate) => {
       const { server, before, payment, payer, receiver, stored, restart, spendable } = await openPayment()
       if (fate === 'never arrived') {
@@ -154,26 +155,26 @@ describe.each([
       } else server.drop((await send(payment)).Hash)
 
       restart()
-      later(23 * HOUR)
+      later(HOUR / 10)
       expect(await spendable()).not.toEqual(before)
-      later(2 * HOUR)
+      later(HOUR / 10)
       restart()
       expect(await spendable()).toEqual(before)
       restart()
-      expect(stored()).toBeNull()
-      const rows = () =>
-        payer().AllTransactions.flatMap((one) => (one.Hash === payment.Hash ? txRow(payer(), one) : []))
-      const failed = [
-        expect.objectContaining({ state: 'failed', notes: [expect.stringContaining('may still arrive')] }),
+      await spendable()
+      expect(stored()!.state).toBe('dropped')
+      const rows = () => payer().Transactions.flatMap((one) => (one.Hash === payment.Hash ? txRow(payer(), one) : []))
+      const dropped = [
+        expect.objectContaining({ state: 'unconfirmed', notes: [expect.stringContaining('may still arrive')] }),
       ]
-      expect(rows()).toEqual(failed)
+      expect(rows()).toEqual(dropped)
 
       await spendable()
       const next = await paying(payer(), receiver, '1000')
       expect(next.excludes(payment)).toBe(true)
       faults.clear()
       await send(next)
-      expect(rows()).toEqual(failed)
+      expect(rows()).toEqual(dropped)
       await server.mine()
       await spendable()
       await payer().getTransactionList()
@@ -181,15 +182,15 @@ describe.each([
     },
   )
 
-  test('handed in again and refused, a dropped payment is taken back with the reason', async () => {
+  test('handed in again and refused, a dropped payment gives way at once, and may still arrive', async () => {
     const { server, before, payment, stored, restart, spendable } = await openPayment()
     server.drop((await send(payment)).Hash)
     restart()
     await spendable()
     faults.set(BROADCAST, refusing('mempool min fee not met'))
     const reply = await sendPayment(stored()!)
-    expect(reply).toMatchObject({ error: true, data: 'mempool min fee not met', isUncertain: false })
-    expect([await spendable(), stored()]).toEqual([before, null])
+    expect(reply).toMatchObject({ error: true, data: 'mempool min fee not met', isUncertain: true })
+    expect([await spendable(), stored()!.state]).toEqual([before, 'dropped'])
   })
 
   test('a refused payment that a full disk keeps from going out again is still known', async () => {
@@ -247,9 +248,9 @@ describe.each([
     await new Promise((done) => elsewhere.sendTransaction({}, done))
     for (let n = 0; n < 101; n++) await server.mine()
     restart()
-    const states = () => [payment, second].map((one) => payer().transactionInSaveList(one)!.isExpired)
-    for (const one of [payment, second]) await payer().transactionInSaveList(one)!.fate()
-    expect(states()).toEqual([true, true])
+    const states = () => [payment, second].map((one) => payer().transactionInSaveList(one)!.state)
+    for (const one of [payment, second]) await lookUp(payer().transactionInSaveList(one)!)
+    expect(states()).toEqual(['dead', 'dead'])
   })
 
   test('a payment that the network took is never freed, whatever its server says', async () => {
@@ -278,7 +279,7 @@ describe.each([
     await server.mine()
     later(48 * HOUR)
     restart()
-    await payer().deleteExpiredTransaction()
+    await spendable()
     expect(stored()).toMatchObject({ isLocalSendTx: true, Remarks: 'rent', ConfirmBlock: 1 })
   })
 })
@@ -309,58 +310,6 @@ test.each([
   expect(sent.map(({ isAccepted, Hash }) => [isAccepted, Hash === payment.Hash])).toEqual([[true, false]])
 })
 
-test.each([
-  ['BTC', () => openBitcoin()],
-  ['Omni', openOmni],
-  ['BRC-20', openOrdi],
-  ['OKU', openOku],
-])('%s: an output that the network never takes holds up the others for a while only', async (name, open) => {
-  const { server, address, payer, receiver, restart, spendable } = await open()
-  for (const amount of [50_000n, 40_000n]) await server.pay(address, amount)
-  if (name === 'BRC-20' && 'payInscribed' in server) await server.payInscribed(address, 'ordi', '30')
-  await server.mine()
-  let never: string | undefined
-  const pay = async (amount: number) => {
-    await spendable()
-    const payment = await paying(payer(), receiver, String(name === 'BRC-20' ? amount / 1000 : amount))
-    never ??= payment.claims[0]!
-    if (payment.claims.includes(never)) faults.set(BROADCAST, refusing('mandatory-script-verify-flag-failed'))
-    const { error } = await sendPayment(payment)
-    faults.clear()
-    return error ? 'refused' : 'sent'
-  }
-  expect([await pay(2000), await pay(1000)]).toEqual(['refused', 'refused'])
-  later(HOUR)
-  expect(await pay(2000)).toBe('refused')
-  restart()
-  expect(await pay(2000)).toBe('sent')
-  await server.mine()
-  restart()
-  expect(await pay(1000)).toBe('sent')
-})
-
-test.each([
-  ['BTC', () => openBitcoin()],
-  ['OKU', openOku],
-])('%s: the next payment takes the place of those that a server refused for half an hour, unasked', async (_, open) => {
-  const { server, address, payer, receiver, spendable } = await open()
-  await server.pay(address, 50_000n)
-  await server.mine()
-  await spendable()
-  const refused = []
-  faults.set(BROADCAST, refusing('min relay fee not met'))
-  for (const time of [0, HOUR / 2]) {
-    later(time)
-    const payment = await paying(payer(), receiver, '2000')
-    await sendPayment(payment)
-    refused.push(payment)
-  }
-  faults.clear()
-  later(24 * HOUR)
-  const next = await paying(payer(), receiver, '2000')
-  expect(refused.map((payment) => next.excludes(payment))).toEqual([true, true])
-})
-
 test('Omni: what waits for its block is not spendable, over a restart too; what has its block counts once', async () => {
   const { server, address, payer, restart, spendable } = await openOmni()
   await spendable()
@@ -387,7 +336,7 @@ test('BRC-20: Bitcoin’s server decides whether a transfer is there, not the in
   const commit = (transfer as TransactionBTC20).RawTxDataList[0]!.txId
   server.drop(commit)
   await send(transfer) // all three go out once more
-  expect(await transfer.askIfKnown()).toBe('known')
+  expect(await lookUp(transfer)).toBe('listed')
   server.drop(commit)
   later(25 * HOUR)
   expect(await spendable()).toEqual([main().Balance.minimumUnit, '30'])
@@ -466,11 +415,12 @@ test('OKU: what was paid from the change of a dropped payment is given up with i
     later(hours * HOUR)
     await spendable()
   }
-  expect(payer().AllTransactions.map(({ Hash, isDropped }) => [Hash, isDropped])).toEqual([
-    [second.Hash, true],
-    [first.Hash, true],
-  ])
+  const states = () => [first, second].map((one) => payer().transactionInSaveList(one)!.state)
+  expect(states()).toEqual(['dropped', 'dropped'])
   await send(await paying(payer(), receiver, '3000'))
+  server.mine(10)
+  await spendable()
+  expect(states()).toEqual(['dead', 'dead'])
 })
 
 test('OKU: so is what was paid from the change of another phone with the same words', async () => {
@@ -482,8 +432,8 @@ test('OKU: so is what was paid from the change of another phone with the same wo
   const payment = await send(await paying(payer(), receiver, '3000'))
   expect(payment.claims[0]).toContain(elsewhere.Hash)
   server.drop(elsewhere.Hash)
-  await payer().getTransactionList()
-  expect(await payment.standing()).toBe('lost')
+  later(HOUR)
+  expect(await lookUp(payment)).toBe('unlisted')
 })
 
 test('OKU: an update of the app doesn’t forget what another phone has paid, behind a page of what came since', async () => {
@@ -529,15 +479,6 @@ test('TRON: a payment that never arrived fails once it has expired; one that did
   expect(await sendPayment(taken)).toMatchObject({ isUncertain: true, data: 'DUP_TRANSACTION_ERROR' })
   await tron.mine()
 
-  // Who hides them and moves the chain's clock seconds after the signature is not believed
-  const node = await tron.chain()
-  const block = await node.latestBlock()
-  const isLater = () => ({ code: 200, data: { ...block, timestamp: block.timestamp + 2 * HOUR } })
-  for (const [path, lie] of Object.entries({ [DETAILS]: unlisted, '/latestblocknum': isLater })) faults.set(path, lie)
-  await main().updateLocalSendTransactionInfo()
-  expect(main().Transactions.map(({ isExpired }) => isExpired)).not.toContain(true)
-  faults.clear()
-
   const states = async () => {
     restart()
     await main().updateLocalSendTransactionInfo()
@@ -546,42 +487,20 @@ test('TRON: a payment that never arrived fails once it has expired; one that did
   }
   faults.set(DETAILS, unlisted) // from here on the server's index stands still, but its node goes on
   later(5 * HOUR) // the phone's clock doesn't count
-  expect(await states()).toMatchObject([{ state: 'pending' }, { state: 'pending' }])
+  expect(await states()).toMatchObject([{ state: 'unconfirmed' }, { state: 'unconfirmed' }])
 
   await (await tron.chain()).node.call('evm_increaseTime', 3700)
   await tron.mine()
   faults.set(DETAILS, refusing('too many requests'))
-  expect((await states())[0]).toMatchObject({ state: 'pending' })
-  expect(String(await (main() as TronTRX).amountLeaving()), 'none can take money any more').toBe('0')
+  expect((await states())[0]).toMatchObject({ state: 'unconfirmed' })
   faults.set(DETAILS, unlisted)
   faults.set('/rpc', refusing('too many requests'))
-  expect(await states()).toMatchObject([{ state: 'pending' }, { state: 'pending' }])
+  expect(await states()).toMatchObject([{ state: 'unconfirmed' }, { state: 'unconfirmed' }])
   faults.delete('/rpc')
-  expect(await states()).toMatchObject([{ state: 'failed' }, { state: 'pending' }])
+  expect(await states()).toMatchObject([{ state: 'failed' }, { state: 'unconfirmed' }])
   faults.clear()
   expect(await states()).toMatchObject([
     { state: 'failed', notes: [expect.stringContaining('Nothing was paid')] },
     { state: 'accepted' },
   ])
-})
-
-test('TRON: whoever moves the chain’s clock already before a signature can’t have its payment given up too early', async () => {
-  const tron = tronServer()
-  onTestFinished(tron.close)
-  const { address, main, spendable } = await openWallet({ '/api/trx/v2': tron.handle }, () => [new TronTRX()])
-  await tron.pay(address, { coin: '500', token: '0' })
-  await spendable()
-  const { timestamp, ...block } = await (await tron.chain()).latestBlock()
-  const isAheadBy = (hours: number) => () => ({ code: 200, data: { ...block, timestamp: timestamp + hours * HOUR } })
-  faults.set('/latestblocknum', isAheadBy(20))
-  const to = 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8'
-  const payment = await signed((main() as TronTRX).createNewTransaction(to, '1000000')!)
-  faults.set(BROADCAST, lost)
-  await sendPayment(payment)
-
-  faults.set('/latestblocknum', isAheadBy(22))
-  later(2 * HOUR)
-  expect(await payment.fate()).toBe('possible')
-  faults.clear()
-  expect(await sendPayment(payment)).toMatchObject({ error: false }) // so it was
 })

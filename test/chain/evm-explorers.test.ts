@@ -107,7 +107,7 @@ describe('Polygon', () => {
     const sent = await signAndSend(coin.createNewTransaction(friend, parseEther('1').toString()) as TransactionMATIC)
     expect(sent.getRawTxInfo()).toMatchObject({ maxFeePerGas: `0x${parseGwei('69.5').toString(16)}` })
     expect(await sent.checkNonceForSending()).toMatchObject({ chainNonce: sent.Nonce, pendingNonce: sent.Nonce + 1 })
-    await expect(sent.updateTransactionInfo()).rejects.toThrow('error')
+    expect(await sent.updateTransactionInfo()).toMatchObject({ isWaiting: true })
     await polygon.mine()
     // Sent again, it is refused as mined: that must not take it out of the history
     expect(await sendPayment(sent)).toMatchObject({ error: false })

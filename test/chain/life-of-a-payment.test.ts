@@ -53,7 +53,7 @@ function answerOf(chain: string): string {
     const own = Object.getOwnPropertyDescriptor(prototype, member)
     return own ? String(own.value ?? own.get) : sourceOf(Object.getPrototypeOf(prototype), member)
   }
-  return ['standingOfUnlisted', 'claims'].map((member) => sourceOf(Transaction!.prototype, member)).join('\n')
+  return ['findUnlisted', 'claims'].map((member) => sourceOf(Transaction!.prototype, member)).join('\n')
 }
 const answers = new Map<string, string>()
 for (const name of [...Object.keys(shipped), ...Object.keys(ledgers)]) {

@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest'
-import { AppConfig, AppSetting, BlockchainDef, StoreMgr } from '@core/globals'
+import { AppConfig, AppSetting, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import { coinFromStore, createCoinWithInfo, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
@@ -117,14 +117,16 @@ class Life {
       await page()
     }
   }
+  /** What was dropped he pays again. */
   isListed({ name, to }: Bill): boolean {
-    const { FAIL } = BlockchainDef.TX_RECEIPT_STATUS
-    const isPaymentTo = ({ ShowToAddress, ReceiptStatus }: BlockchainTransaction) =>
-      Tools.isSameAddress(ShowToAddress, to) && ReceiptStatus !== FAIL
+    const isPaymentTo = ({ ShowToAddress, state }: BlockchainTransaction) =>
+      Tools.isSameAddress(ShowToAddress, to) && !['dropped', 'failed', 'dead'].includes(state)
     return this.coin(name).Transactions.some(isPaymentTo)
   }
   get waiting(): BlockchainTransaction[] {
-    return this.coins.flatMap(({ Transactions }) => Transactions.filter(({ isWaiting }) => isWaiting))
+    return this.coins.flatMap(({ Transactions }) =>
+      Transactions.filter((one) => one.isWaiting && one.state === 'pending'),
+    )
   }
 
   /** Looks into the history first, and heeds every warning. */
@@ -172,11 +174,11 @@ class Life {
   }
   /** From the details, which offer it where it can help. */
   async handInAgain(): Promise<string> {
-    const [waiting] = this.waiting
+    const waiting = this.coins.flatMap(({ Transactions }) => Transactions).find(({ isWaiting }) => isWaiting)
     if (!waiting) return 'nothing waits'
     waiting.expectNewDetails()
     await waiting.updateTransactionInfo().catch(() => {})
-    return waiting.isLost ? outcomeOf(await sendPayment(waiting)) : 'not offered'
+    return waiting.isUnlisted ? outcomeOf(await sendPayment(waiting)) : 'not offered'
   }
   /** A second phone with the same words knows nothing of this one's payments. */
   async payElsewhere({ name, to }: Bill): Promise<string> {

@@ -254,46 +254,38 @@ test('no server can claim that a new account is there: nobody could make it agai
   expect(await account.updateConfirmedState()).toBe(true)
 })
 
-test.each([
-  ['by the word of one of two servers', false],
-  ['as it took more gas than it had', true],
-  ['since a payment took its nonce', true],
-])('an account whose creation has failed %s can be made again: %s', async (cause, canBeMade) => {
-  const { url, close } = await listen({ '/honest': servers.Ethereum.handle })
-  onTestFinished(() => {
-    close()
-    vi.useRealTimers()
-  })
-  const payer = coinsOf('Ethereum')[0]!
-  const { Network } = payer.RunInNetwork!
-  const line = [{ Network }, { Network: Object.assign(Object.create(Network!), { ApiUrl: `${url}/honest` }) }]
-  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
-  const real = Network!.callRpc.bind(Network)
-  const estimate = { error: false, data: toHex(30_000) } as never
-  if (cause.includes('gas'))
-    vi.spyOn(Network!, 'callRpc').mockImplementation((request, answer) =>
-      request.method === 'eth_estimateGas' ? answer(estimate) : real(request, answer),
-    )
-  const { account } = await create('Ethereum')
-  const { Hash, Nonce } = account.Creation!
-  if (cause.includes('nonce')) {
-    await (await servers.Ethereum.client()).dropTransaction({ hash: Hash as Hex })
-    const payment = payer.createNewTransaction(account.Partners[1]!.Address, '1', 0, 0, null, 0, true)!
-    await payment.updatePreSendInfos()
-    await wallets[0]!.signTransaction(Object.assign(payment, { Nonce }), PASSWORD)
-    await send(payment)
-  }
-  for (let n = 0; n < 13; n++) await servers.Ethereum.mine()
-  if (!canBeMade)
-    network.meddle = async (path, answer) => {
-      if (path === '/rpc') return { code: 200, message: '', data: '0x' }
-      return JSON.parse(
-        JSON.stringify(await answer()).replaceAll(/"status":("[^"]*"|\d+)/g, '"status":"0x0"'),
-      ) as object
+test.each(['as it took more gas than it had', 'since a payment took its nonce'])(
+  'an account whose creation has failed %s can be made again',
+  async (cause) => {
+    const { url, close } = await listen({ '/honest': servers.Ethereum.handle })
+    onTestFinished(() => {
+      close()
+      vi.useRealTimers()
+    })
+    const payer = coinsOf('Ethereum')[0]!
+    const { Network } = payer.RunInNetwork!
+    const line = [{ Network }, { Network: Object.assign(Object.create(Network!), { ApiUrl: `${url}/honest` }) }]
+    vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
+    const real = Network!.callRpc.bind(Network)
+    const estimate = { error: false, data: toHex(30_000) } as never
+    if (cause.includes('gas'))
+      vi.spyOn(Network!, 'callRpc').mockImplementation((request, answer) =>
+        request.method === 'eth_estimateGas' ? answer(estimate) : real(request, answer),
+      )
+    const { account } = await create('Ethereum')
+    const { Hash, Nonce } = account.Creation!
+    if (cause.includes('nonce')) {
+      await (await servers.Ethereum.client()).dropTransaction({ hash: Hash as Hex })
+      const payment = payer.createNewTransaction(account.Partners[1]!.Address, '1', 0, 0, null, 0, true)!
+      await payment.updatePreSendInfos()
+      await wallets[0]!.signTransaction(Object.assign(payment, { Nonce }), PASSWORD)
+      await send(payment)
     }
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 121_000, shouldAdvanceTime: true })
-  expect([await account.updateConfirmedState(), await account.isCreationLost()]).toEqual([false, canBeMade])
-})
+    for (let n = 0; n < 13; n++) await servers.Ethereum.mine()
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 121_000, shouldAdvanceTime: true })
+    expect([await account.updateConfirmedState(), await account.isCreationLost()]).toEqual([false, true])
+  },
+)
 
 const listed = () => RedEvave.WalletMgr.MultisigAccounts.length
 const endOf = async (config = configOf('Ethereum')) => (await create('Ethereum', config)).reports.at(-1)

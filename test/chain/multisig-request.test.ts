@@ -23,6 +23,7 @@ import { nftContracts } from '../../dev/evmServer/nfts.ts'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
 import { listen } from '../../dev/servers.ts'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
+import { lookUp } from '@nk/blockchain/payment/lookUp'
 
 const { servers, wallets, network, coinsOf, create } = openPartners()
 afterEach(() => void delete network.meddle)
@@ -261,7 +262,7 @@ test('an order takes only true signatures, outlives a restart and a lost answer,
   expect(await (await servers.Ethereum.client()).getBalance({ address: friend })).toBe(parseEther('10'))
   expect(await again.cleanFinishedTxOrder()).toEqual([rival, kept])
   await servers.Ethereum.mine()
-  await kept.ExecTransaction!.askIfKnown()
+  await lookUp(kept.ExecTransaction!)
   expect(await again.cleanFinishedTxOrder()).toEqual([rival])
   expect(rival.TransCoin!.openEnds).toContain('signatures')
   expect((await rival.checkTransactionValid()).reason).toEqual({ DifferentNonce: true, InsufficientBalance: true })

@@ -144,7 +144,7 @@ test('a payment that the network never took fails once its era is over', async (
   }
   lost.Time -= 3_600_000
   await dot.updateLocalSendTransactionInfo()
-  expect(restarted(dot).transactionInSaveList(lost)!.isExpired).toBe(true)
+  expect(restarted(dot).transactionInSaveList(lost)!.state).toBe('dead')
 })
 
 test('pages go on from the rows that came from a list', async () => {

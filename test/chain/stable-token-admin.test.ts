@@ -177,8 +177,8 @@ test('a transaction that never arrived fails no refresh, and is handed in again 
     action.ConfirmTx!.Time = Date.now() - age
     expect([await settle(action), viewOf(action).look]).toEqual(['SendConfirmTx', look])
   }
-  const probe = vi.spyOn(token, 'getBalance').mockRejectedValueOnce(new Error('server down'))
-  await expect(action.updateActionState()).rejects.toThrow('server down')
+  const probe = vi.spyOn(action.ConfirmTx!, 'readDetails').mockRejectedValueOnce(new Error('server down'))
+  await expect(action.updateActionState()).rejects.toThrow('No answer')
   probe.mockRestore()
 
   const pushPage = vi.fn()

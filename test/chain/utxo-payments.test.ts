@@ -210,12 +210,12 @@ describe('Zcash', () => {
     const state = async () => {
       await again.updateLocalSendTransactionInfo()
       await again.getBalance()
-      return [again.Transactions[0]!.isExpired, again.ValidBalance.defaultUnit]
+      return [again.Transactions[0]!.state, again.ValidBalance.defaultUnit]
     }
     await mine(19)
-    expect(await state()).toEqual([false, '0'])
+    expect(await state()).toEqual(['pending', '0'])
     await mine(5)
-    expect(await state()).toEqual([true, '5'])
+    expect(await state()).toEqual(['dead', '5'])
     expect(await sendPayment(payment)).toMatchObject({ error: true, data: 'tx-expired' })
   })
 

@@ -7,6 +7,7 @@ import { chain } from '@nk/blockchain/chain/ripple'
 import { signPayment } from '@nk/blockchain/chain/ripple/encode'
 import { RippleNetwork } from '@nk/blockchain/chain/ripple/network'
 import { RippleUtil } from '@nk/blockchain/chain/ripple/util'
+import { lookUp } from '@nk/blockchain/payment/lookUp'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
 import { rippleServer } from '../../dev/accountServers/ripple.ts'
 import { listen } from '../../dev/servers.ts'
@@ -121,7 +122,7 @@ test('a payment stays when the connection breaks under it, and a new connection 
   await again.getTransactionList()
   expect(again.transactionInSaveList(tooMuch)!.isWaiting).toBe(true)
   await again.updateLocalSendTransactionInfo()
-  expect(restarted(xrp).transactionInSaveList(tooMuch)).toMatchObject({ ReceiptStatus: 2, isExpired: false })
+  expect(restarted(xrp).transactionInSaveList(tooMuch)).toMatchObject({ state: 'failed' })
 })
 
 test('a partial payment counts with what it delivered, and other currencies are left out', async () => {
@@ -167,8 +168,8 @@ test('a payment has failed once something else has its sequence, however much ha
   ledger.accept({ ...rival, fields: { TransactionType: 'AccountSet' } })
   ledger.mine()
   strangers()
-  expect(await lost.fate()).toBe('impossible')
-  expect(restarted(xrp).transactionInSaveList(lost)!.isExpired).toBe(true)
+  expect(await lookUp(lost)).toBe('dead')
+  expect(restarted(xrp).transactionInSaveList(lost)!.state).toBe('dead')
 })
 
 test('the data API shows balance and history in drops, and pays nothing', async () => {

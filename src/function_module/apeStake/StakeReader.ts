@@ -1,10 +1,11 @@
 import { BigNumber } from '@core/bigNumber'
-import { _t, BlockchainDef } from '@core/globals'
+import { _t } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { AbiLib } from '@nk/blockchain/chain/evm/abi'
 import { create2Address } from '@nk/blockchain/chain/evm/create2'
 import { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import type { NorvikDAduriRC20Token } from '@nk/blockchain/chain/evm/rc20'
+import { unlessRefused } from '@nk/blockchain/model'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { ApeStakeContractABI, ApeStakeFactoryContractABI } from './abi'
 import type { UnansweredCall } from './states'
@@ -164,8 +165,8 @@ export class StakeReader {
     const sender = { Coin, WalletID: Coin.WalletID!, FromAddress: Coin.Address! }
     const transaction = new NorvikDAduriContractCall({ ...call, Amount: '0', ...sender, isLocalSendTx: true })
     try {
-      const isLost = await transaction.updateUnlessLost()
-      return !isLost && transaction.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL
+      await unlessRefused(transaction.updateTransactionInfo())
+      return transaction.state === 'pending' || transaction.state === 'confirmed'
     } catch (error) {
       console.log('the fate of a registration is not known: ', error)
       return true

@@ -5,6 +5,7 @@ import { pause, reasonOf } from '@core/tools'
 import type { PassingCall } from '@nk/blockchain/chain/evm/contractTx'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { type Source, UncertainError } from '@nk/blockchain/model'
+import { lookUp } from '@nk/blockchain/payment/lookUp'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { StakeReader, type UserInfos } from './StakeReader'
 import { CancelledError, during, StakeTask } from './StakeTask'
@@ -169,11 +170,11 @@ export class apeStaker extends StakeReader {
       for (let wait = 500; ; wait = Math.min(wait * 1.5, 10_000)) {
         task.report('CheckStakeTokenApproved')
         await pause(wait)
-        const fate = await approval.fate()
+        const found = await lookUp(approval)
         // After a failure the next turn asks again
         await this.checkUserStakeAddressApprovalValid(proxy).catch(() => null)
         if (!this.needsApproval(amount)) return task.report('CheckedStakeTokenApproved')
-        if (fate === 'mined' || fate === 'impossible') throw new Error(_t('ApeStake.notApproved'))
+        if (['confirmed', 'failed', 'dead'].includes(found)) throw new Error(_t('ApeStake.notApproved'))
       }
     })
   }

@@ -342,9 +342,8 @@ export class T2TDExchangeMgr {
     const coin = this.exchangerForOrderInfo({ ...order.orderDbData(), ExchangeTag }, wallet)?.paymentTokenInWallet(
       wallet,
     )
-    const sent = coin ? [...coin.recentTransactions, ...coin.refusedPayments] : []
-    const payment = sent.find(({ Hash }) => Tools.isSameAddress(Hash, order.PaymentTxHash))
-    return !!payment?.isExpired || (!!payment?.isDropped && !order.PaymentTxConfirmBlock) // it may have arrived since
+    const payment = coin?.recentTransactions.find(({ Hash }) => Tools.isSameAddress(Hash, order.PaymentTxHash))
+    return payment?.state === 'dead' || (payment?.state === 'dropped' && !order.PaymentTxConfirmBlock)
   }
 
   /** As orders name them: the paying coin's own form, and the one that the receiving coin shows. */

@@ -55,7 +55,7 @@ tour('stable tokens and their admins', phoneOn('/api/eth/v2'), async function* (
     const token = core.RedEvave.CurrentWallet!.HoldingChainCoin.find(({ Symbol }) => Symbol === 'eSGD')
     const [action] = (token as NorvikStableToken).PrintTokenAdminActions
     const transaction = action!.ApplicationTx!
-    transaction.updateUnlessLost = async () => true // the page may ask the chain at any time
+    Object.defineProperty(transaction, 'state', { value: 'dropped', configurable: true }) // the page asks the chain at any time
     return (action!.lostTx = transaction)
   })
   await top.locator('.admin-action button').first().click()
@@ -65,7 +65,7 @@ tour('stable tokens and their admins', phoneOn('/api/eth/v2'), async function* (
   await shows('SendAdminActionPage')
   await back()
   await back()
-  await lost.evaluate((transaction) => Reflect.deleteProperty(transaction, 'updateUnlessLost'))
+  await lost.evaluate((transaction) => Reflect.deleteProperty(transaction, 'state'))
   await evm.mine(8)
   await pullDown(page)
   await top.locator('.admin-action:not(:has(.waiting)) .link').waitFor()

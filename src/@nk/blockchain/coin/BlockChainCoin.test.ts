@@ -23,8 +23,8 @@ class Transfer extends BlockchainTransaction {
   async constructTransaction(_node: KeyNode) {
     return this
   }
-  protected async standingOfUnlisted() {
-    return 'unclear' as const
+  async findUnlisted() {
+    return 'unknown' as const
   }
   get claims() {
     return []

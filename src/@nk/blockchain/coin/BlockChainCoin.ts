@@ -116,7 +116,7 @@ const isListed = ({ isUpdateFromListApi, isPoolTx }: BlockchainTransaction) => i
 /** And nothing more is known of it: it wasn't sent from here. */
 const isSeenInPool = ({ isPoolTx, isLocalSendTx }: BlockchainTransaction) => isPoolTx && !isLocalSendTx
 /** A server may also have made one up, at a time to come. */
-export const isOverdue = ({ Time }: BlockchainTransaction, now: number) => Math.abs(now - Time) > POOL_TIME
+const isOverdue = ({ Time }: BlockchainTransaction, now: number) => Math.abs(now - Time) > POOL_TIME
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
 const WORTHLESS: FiatValues = { USD: '0', CNY: '0', JPY: '0', BTC: '0' }
@@ -503,11 +503,9 @@ export class BlockChainCoin<
   set Transactions(list: T[]) {
     this._Transactions = list
   }
-  /** With what the network has dropped: the user reads what became of it. */
+  /** With what the chain lists apart. */
   get AllTransactions(): BlockchainTransaction[] {
-    const list = this.Transactions
-    const dropped = this.inReadPart(this.refusedPayments.filter(({ isDropped }) => isDropped))
-    return dropped.length > 0 ? [...list, ...dropped].toSorted(BlockchainTransaction.sortCompare) : list
+    return this.Transactions
   }
   /** Of what is shown among the transactions: the others will find their place when older ones are read. */
   protected inReadPart<One extends BlockchainTransaction>(further: readonly One[]): One[] {
@@ -656,19 +654,18 @@ export class BlockChainCoin<
     return seen
   }
 
-  /** What has waited for a block for more than a day may have been dropped by the network. True when something has gone. */
+  /** What others have sent, and has waited for more than a day, may have been dropped. Else the next list names it again. */
   async deleteExpiredTransaction(now = Date.now()): Promise<boolean> {
-    // What spends outputs is asked for below: a server that is behind may have called it unconfirmed
     const isStale = (one: T) =>
-      !one.isLocalSendTx && (one.isPoolTx || one.isOpen) && !one.InputCrystals && isOverdue(one, now)
+      (!one.isLocalSendTx || one.isOfAnotherCoin) &&
+      (one.isPoolTx || (one.isOpen && one.BlockNumber <= 0)) &&
+      isOverdue(one, now)
     const stale = this.Transactions.filter(isStale)
-    for (const transaction of stale) this.takeBackTransaction(transaction)
-    return (await this.takeBackDropped(this.Transactions, now)) || stale.length > 0
-  }
-  /** Of payments that the network has dropped. */
-  async takeBackDropped(transactions: readonly BlockchainTransaction[], now = Date.now()): Promise<boolean> {
-    const { takeBackDropped } = await import('../payment/dropped')
-    return takeBackDropped(this, transactions, now)
+    for (const one of stale)
+      if (one.isLocalSendTx)
+        this.leaveOut(one) // the record is the payer's
+      else this.takeBackTransaction(one)
+    return stale.length > 0
   }
 
   /** Takes the rows of a list reply: a known one updates its transaction, a new one joins the history, rubbish is left out. */

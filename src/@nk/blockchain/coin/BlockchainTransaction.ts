@@ -1,5 +1,5 @@
 import { _t, AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
-import { isRecent, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import type { Chain } from '../chain/Chain'
 import type { KeyNode } from '../chain/keys'
@@ -12,14 +12,13 @@ import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { Nonces } from '../payment/nonces'
 import { mayBeOut } from '../payment/outgoing'
+import { lastSaidOf, lookUp, note } from '../payment/lookUp'
 import { arrived } from '../payment/refused'
+import { type Found, type State, stateOf } from '../payment/state'
 import { datedRow, isSoundRow } from './soundRows'
 
 /** Up to so many confirmations a newly mined OKU coin counts as pending. */
 export const OKU_COINBASE_TX_CONFIRMATION_BLOCK = 100
-const MOST_RIVALS = 30
-/** What is needed only where one server's word isn't enough. */
-export const severalServers = () => import('../payment/severalServers')
 /** What signatures cover, by the names of all chains. */
 const SIGNED = new Set([
   'FromAddress',
@@ -32,9 +31,6 @@ const SIGNED = new Set([
   'Memo',
   'ContractData',
 ])
-/** In milliseconds. Some servers list a transaction only with its block. */
-export const LISTING_TIME = 60_000
-const DAY = 86_400_000
 
 export interface SendFeedback {
   readonly OrderID: string
@@ -65,16 +61,6 @@ export interface Crystal {
   /** It goes back to the sender. */
   readonly Change?: boolean
 }
-
-export type Knowledge = 'known' | 'unknown' | 'unclear'
-
-/** What can become of a signed payment: a block has it, one can still take it, none can any more, or nobody knows now. */
-export type Fate = 'mined' | 'possible' | 'impossible' | 'unclear'
-/**
- * The same, in more detail. `waiting`: the server lists it without a block. `lost`: it doesn't, and what the payment
- * claims is unused, so that the coin's next payment takes its place. Both are `possible`.
- */
-export type Standing = Fate | 'waiting' | 'lost'
 
 /** What the registry tells a class of its chain. */
 export interface BlockchainTransaction {
@@ -143,8 +129,6 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   declare SendFeedback: SendFeedback | null
   /** The exchange order that it pays or pays out, once looked up. Never stored. */
   declare T2TDExchangeOrder: T2TDexOrderBase | null
-  /** As the last look-up found it. */
-  declare lastStanding: Standing
 
   protected override setDefaults(): void {
     Object.assign(this, {
@@ -168,7 +152,6 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
       DetailUpdateTime: null,
       SendFeedback: null,
       T2TDExchangeOrder: null,
-      lastStanding: 'unclear',
     })
   }
 
@@ -347,6 +330,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   expectNewDetails(): void {
     this.DetailUpdateTime = null
   }
+  /** Rejects where no server lists it, or none tells. */
   updateTransactionInfo(): Promise<this> {
     return fresh(
       this,
@@ -355,18 +339,9 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
       500,
       () => this,
       async () => {
-        const network = this.Network
-        try {
-          await this.readDetails()
-          this.lastStanding = this.isOpen ? 'waiting' : 'mined'
-        } catch (error) {
-          if (!(error instanceof RefusedError && this.isOpen)) throw error
-          const standing = await this.standingOnChain()
-          // What another network says of nonces and outputs proves nothing here
-          this.lastStanding = this.Network === network ? standing : 'unclear'
-          if (this.lastStanding !== 'impossible' || !this.isWaiting) throw error
-          this.expire()
-        }
+        const found = await lookUp(this)
+        if (found === 'unlisted') throw new RefusedError('no server lists it')
+        if (found === 'unknown') throw new UncertainError(_t('common.noAnswer'))
         return this
       },
     )
@@ -381,133 +356,85 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     const { Hash, Network: network } = this
     if (!Hash) throw new Error('transaction hash is null!!')
     if (!network) throw new Error('Network === null')
-    let details = await this.askForDetails(network)
-    if (this.mayFailBy(details)) details = (await (await severalServers()).agreedDetails(this, details)) as Source<R>
-    const problem = this.updateTransactionByInfo(details)
+    const problem = this.updateTransactionByInfo(await this.askForDetails(network))
     if (problem) throw problem
   }
-  /**
-   * Reads race the servers of a line, and after a false "failed" the user would pay again. So he would after "waits" for one that
-   * was settled long ago: what waits for more than a day fails by what those say that answer.
-   */
-  private mayFailBy({ ReceiptStatus }: Source): boolean {
-    const isNews = this.isLocalSendTx && ReceiptStatus !== this.ReceiptStatus
-    const isOver = this.isAccepted && !isRecent(this.Time, DAY)
-    const mayFail = isNews && (isOver || ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL)
-    return mayFail && (this.RunInNetwork?.eachServer.length ?? 0) > 1
-  }
-  /** Whether a server of the line says something else of it, or still may. */
-  async isDisputed(outcome: number): Promise<boolean> {
-    return (await severalServers()).isDisputed(this, outcome)
-  }
-  /** Takes the row of a list. What it says of a failure is asked for in the details. */
+  /** Takes the row of a list. */
   takeListed(row: Source<R>): void {
-    if (!this.mayFailBy(row)) this.updateTransactionByInfo(row)
+    this.updateTransactionByInfo(row)
+    if (this.isOpen) note(this, 'listed')
   }
 
-  /**
-   * Can a block still take this payment? Only the answers "mined" and "impossible" end one: they rest on a proof.
-   * A refusal, a clock or a server that doesn't know the payment proves nothing.
-   */
-  async fate(): Promise<Fate> {
-    const standing = await this.standing()
-    return standing === 'waiting' || standing === 'lost' ? 'possible' : standing
+  // What becomes of it. `payment/state.ts` has the rules, and `payment/lookUp.ts` asks by these members
+
+  get state(): State {
+    return stateOf(this, this.lastSaid)
   }
-  async standing(): Promise<Standing> {
-    // An order has no hash yet by which the server could be asked
-    if (this.isUnFinish) return 'unclear'
-    if (this.isExpired) return 'impossible'
-    this.lastStanding = 'unclear'
-    this.expectNewDetails()
-    await this.updateTransactionInfo().catch((error: unknown) => console.log('not found: ', error))
-    return this.lastStanding
+  /** What the network has last said of it. */
+  get lastSaid(): Found | 'refused' {
+    return lastSaidOf(this).last
   }
-  private standingOnChain(): Promise<Standing> {
-    return this.standingOfUnlisted().catch((error: unknown) => {
-      console.log('nobody knows what became of a payment: ', error)
-      return 'unclear'
-    })
+  /** Sent from here, and no server has it. */
+  get isUnlisted(): boolean {
+    return this.isWaiting && (this.lastSaid === 'unlisted' || this.lastSaid === 'refused')
+  }
+  get lastSeen(): number {
+    return Math.max(this.Time, lastSaidOf(this).listedAt)
   }
   /**
-   * The chain's own answer for a payment that the server doesn't list: "impossible" when another transaction has its
-   * nonce or one of its outputs for good, or when its time has run out by the chain's clock.
-   */
-  protected abstract standingOfUnlisted(): Promise<Standing>
-  /**
-   * What the chain takes only once, such as a nonce of the sender or an output: of two payments that claim the same, one
-   * can arrive. Empty where there is no such thing.
+   * What a block takes only once, such as a nonce of the sender or an output: of two payments that claim the same, one can
+   * arrive. Empty where there is no such thing, or where only the details tell.
    */
   abstract get claims(): readonly string[]
-  /** Those of a history that may have taken its place: the sender's first, since strangers may have sent much, and the nearest. */
-  neighboursIn<T extends BlockchainTransaction>(history: readonly T[]): T[] {
-    const isOthers = ({ FromAddress }: T) => Number(!Tools.isSameAddress(FromAddress, this.FromAddress))
-    const distance = ({ Time }: T) => Math.abs(Time - this.Time)
-    const others = history.filter(({ Hash }) => !Tools.isSameAddress(Hash, this.Hash))
-    return others.toSorted((a, b) => isOthers(a) - isOthers(b) || distance(a) - distance(b)).slice(0, MOST_RIVALS)
+  excludes(other: BlockchainTransaction): boolean {
+    const { claims } = other
+    return this.claims.some((claim) => claims.includes(claim)) && !this.isMadeOf(other) && !other.isMadeOf(this)
   }
-  excludes({ claims }: Pick<BlockchainTransaction, 'claims'>): boolean {
-    return this.claims.some((claim) => claims.includes(claim))
+  /** Milliseconds. Never where only a time limit ends it. */
+  get givesWayAfter(): number {
+    return Infinity
   }
-  protected expire(): void {
+  /** Asked where the server doesn't list it, and no block has another one with its claims. */
+  abstract findUnlisted(): Promise<Found>
+  /** Whose history tells what else has claimed the same. */
+  get claimedFrom(): BlockChainCoin | null {
+    return this.Coin?.GasToken ?? null
+  }
+  /** Whether another one is no rival, but a part of it. */
+  isMadeOf({ Hash }: BlockchainTransaction): boolean {
+    return Tools.isSameAddress(Hash, this.Hash)
+  }
+  /** Nobody takes its block back. */
+  get standsForGood(): boolean {
+    return this.BlockNumber > 0
+  }
+  /** Whether its block was taken back. Asked where the server doesn't list it any more. */
+  async hasLeftChain(): Promise<boolean> {
+    return false
+  }
+  /** What was sent from here waits again. Others' is unconfirmed, and goes after a day. */
+  leaveBlock(): void {
+    const { PENDING: ReceiptStatus } = BlockchainDef.TX_RECEIPT_STATUS
+    const none = { BlockNumber: 0, BlockHash: '', ConfirmBlock: 0, isUpdateFromListApi: false }
+    Object.assign(this, none, { ReceiptStatus, isPoolTx: !this.isLocalSendTx })
+    this.saveToDataBase()
+    this.Coin?.expectNewBalance()
+  }
+  /** It has lost its place, or its time is over: it has paid nothing, not even a fee. */
+  expire(): void {
     Object.assign(this, { ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.FAIL, isPoolTx: false, RawTxData: null })
     this.saveToDataBase()
     this.Coin?.forgetSpent(this)
   }
-  /** It ran out, or was replaced, before a block took it: it has paid nothing, not even a fee. */
-  get isExpired(): boolean {
-    const hasFailed = this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
-    return hasFailed && this.isLocalSendTx && !this.RawTxData && !this.BlockNumber
-  }
 
-  /** Asks anew whether the network has the transaction. "Unknown" is one that it has lost, or can't take any more. */
-  async askIfKnown(): Promise<Knowledge> {
-    const standing = await this.standing()
-    if (standing === 'lost' || standing === 'impossible') return 'unknown'
-    return standing === 'mined' || standing === 'waiting' ? 'known' : 'unclear'
-  }
-  /** Its signature holds for a while only. */
-  get hasDeadline(): boolean {
-    return false
-  }
-  /** It has one, which may not have passed yet. */
-  get isBeforeDeadline(): boolean {
-    return this.hasDeadline
-  }
-  /** Whether it may help to hand it in again, as far as the last look-up can tell. */
-  get isLost(): boolean {
-    if (!this.isWaiting || !this.RawTxData) return false
-    return this.lastStanding === 'lost' || (this.lastStanding === 'possible' && Date.now() - this.Time > LISTING_TIME)
-  }
-  /** Balances will count it only with its block. One that the network has lost gives way to the next payment. */
-  get isLeaving(): boolean {
-    return this.isWaiting && !this.isLost
-  }
-  /** The server lists a transaction as soon as the network has it, and not only with its block. */
-  get isListedAtOnce(): boolean {
-    return false
-  }
-  /** A question that a working server always answers. One that refuses every question knows nothing for sure. */
-  async probeServer(): Promise<unknown> {
-    if (!this.Coin) throw new Error('no coin')
-    this.Coin.expectNewBalance()
-    return this.Coin.getBalance()
-  }
-
-  /**
-   * A server may refuse a payment and pass it on all the same: the phone knows it until that is settled. `isShown` for one
-   * that the user knows as sent. An order goes by the hash that the network would know it by.
-   */
-  keepAsRefused({ keyOfRefused: CoinKey }: BlockChainCoin, isShown = false): void {
+  /** A server may refuse a payment and pass it on all the same. An order goes by the hash that the network would know it by. */
+  keepAsRefused({ keyOfRefused: CoinKey }: BlockChainCoin): void {
     const { isUnFinish, signedHash, WalletID } = this
     const Hash = isUnFinish ? signedHash : this.Hash
     const record = this.record()
     if (!record || !WalletID || !Hash) return
     const Payment = JSON.stringify({ ...record, Hash, isPoolTx: false, ...(isUnFinish && { isUnFinish: false }) })
-    StoreMgr.RefusedPaymentMgr.push({ Hash, WalletID, CoinKey, Payment, isShown })
-  }
-  /** It was sent, and the network doesn't have it. It holds nothing any more: the next payment takes its place. */
-  get isDropped(): boolean {
-    return this.isWaiting && StoreMgr.RefusedPaymentMgr.get(this.Hash)?.isShown === true
+    StoreMgr.RefusedPaymentMgr.push({ Hash, WalletID, CoinKey, Payment })
   }
 
   askForDetails(network: ChainDataSource): Promise<Source<R>> {

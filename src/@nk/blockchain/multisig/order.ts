@@ -9,6 +9,7 @@ import type { NorvikDAduriMultisigExecTransaction as ExecTransaction } from '../
 import type { InvalidReason, NorvikDAduriTransaction } from '../chain/evm/transaction'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { type BlockchainTransaction, pick, type SendFeedback } from '../coin/BlockchainTransaction'
+import { lookUp } from '../payment/lookUp'
 import { sendPayment } from '../payment/sendPayment'
 import { type Source, take } from '../model'
 import { HDWallet } from '../wallet/HDWallet'
@@ -22,13 +23,13 @@ import { signerOf } from './signer'
 
 type OrderRecord = NewRecord<'EthereumMultisigTxOrderMgr'>
 
-/** For so long a server may not know a transaction that its node has taken. */
-const SERVER_LAG = 120_000
 /** What finds an execution again, and tells whether another transaction has its nonce, or its time has run out. */
 const EXEC_FIELDS = ['WalletID', 'Hash', 'BlockNumber', 'Time', 'FromAddress', 'Nonce', 'RawTxData', 'ReceiptStatus']
-/** Reads a call from the chain anew. True when it went out long ago, and the server doesn't know it. */
-export const isLost = async (call: BlockchainTransaction): Promise<boolean> =>
-  (await call.askIfKnown()) === 'unknown' && Date.now() - call.Time > SERVER_LAG
+/** Reads a call from the chain anew. True where it will change nothing, and another one can take its place. */
+export async function isLost(call: BlockchainTransaction): Promise<boolean> {
+  await lookUp(call)
+  return call.state === 'dropped' || call.state === 'dead'
+}
 
 export interface SignResult {
   readonly BelongToChain: string | null

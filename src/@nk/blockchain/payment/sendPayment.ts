@@ -3,8 +3,9 @@ import { reasonOf, Tools } from '@core/tools'
 import { isOffline } from '../../../platform/isOffline'
 import { ask, UncertainError } from '../model'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
-import { type BlockchainTransaction, type SendReply, severalServers } from '../coin/BlockchainTransaction'
+import type { BlockchainTransaction, SendReply } from '../coin/BlockchainTransaction'
 import { isHeld, isReason } from './isReason'
+import { forget, isKnown, lookUp, note } from './lookUp'
 import { mayBeOut, notNoted, notRefused, running, runningOf } from './outgoing'
 
 // Money never leaves twice. A payment is recorded and on disk before it goes out. The refusal of its first broadcast is
@@ -76,7 +77,7 @@ export async function sendPayment(
   const lastAttempt = mayBeThere ? (earlier ?? transaction).Time : 0
   // Whoever lied when it refused the payment has it, and now refuses a repeat
   const wasRefused = !!keeper?.refusedPayments.some(({ Hash }) => Hash === transaction.Hash)
-  const wasShown = !!earlier || transaction.isDropped
+  const wasShown = !!earlier
   // Payments of several keys stay orders until the network has taken them
   const isOrder = !earlier && !!coin?.sendTxSucces
   const wasTried = mayBeThere || wasRefused || (isOrder && transaction.isPoolTx)
@@ -98,13 +99,14 @@ export async function sendPayment(
   if (problem || !isWanted()) {
     if (isNew && !mayBeOut(transaction)) {
       book.takeBack(transaction)
-      if (wasRefused && keeper) transaction.keepAsRefused(keeper, wasShown)
+      if (wasRefused && keeper) transaction.keepAsRefused(keeper)
     }
     if (isOrder && problem && !wasOrderTried) markTried(transaction, false)
     return failure(problem ?? _t('sendTxPage.notSent'))
   }
 
   const isHere = coin?.notePlace()
+  forget(transaction)
   running.set(transaction, runningOf(transaction) + 1)
   attempts.set(transaction, (attempts.get(transaction) ?? 0) + 1)
   onStep?.(SEND_STEP.broadcasting)
@@ -137,9 +139,13 @@ export async function sendPayment(
     notRefused.delete(transaction)
     transaction.feedbackSendResult(false)
     if (isOrder) markTried(transaction, false)
-    else if (!earlier?.isExpired) {
+    else if (earlier && !given) {
+      // It was out before, and may still arrive
+      if (earlier.state !== 'dead') note(earlier, 'refused')
+      reply = { ...reply, isUncertain: true }
+    } else {
       book.takeBack(earlier ?? transaction)
-      if (keeper && !hasNotLeft) transaction.keepAsRefused(keeper, wasShown)
+      if (keeper && !hasNotLeft) transaction.keepAsRefused(keeper)
     }
   } else {
     notRefused.add(transaction)
@@ -206,11 +212,11 @@ async function weighRefusal(
     if (await isListed(payment)) return taken
     if (isFounded) return refusal
   }
-  const knowledge = await payment.askIfKnown()
-  if (knowledge === 'known') return taken
-  const isOld = isFounded && (payment.isListedAtOnce || Date.now() - Number(lastAttempt) > SERVER_LAG)
-  const isSettled = payment.isExpired || isOld
-  const holds = (isAlone && knowledge === 'unknown' && isSettled) || (wasOnlyRefused && isFounded)
+  const found = await lookUp(payment)
+  if (isKnown(found)) return taken
+  const isOld = isFounded && (payment.InputCrystals || Date.now() - Number(lastAttempt) > SERVER_LAG)
+  const isSettled = found === 'dead' || isOld
+  const holds = (isAlone && found !== 'unknown' && isSettled) || (wasOnlyRefused && isFounded)
   return holds ? refusal : { ...refusal, isUncertain: true }
 }
 
@@ -221,13 +227,11 @@ async function weighRefusal(
 async function isListed(payment: BlockchainTransaction): Promise<boolean> {
   const { isUnFinish, RunInNetwork: line, signedHash } = payment
   if (!signedHash || !line) return false
-  if (!isUnFinish)
-    return severalServers().then(
-      ({ isListedByAny }) => isListedByAny(payment),
-      () => false,
-    )
   // The `Hash` of an order is only its key
-  return ask<{ readonly Hash?: unknown }>((callback) => line!.Network!.getTransaction(signedHash, callback)).then(
+  const asked = isUnFinish
+    ? ask<{ readonly Hash?: unknown }>((callback) => line.Network!.getTransaction(signedHash, callback))
+    : payment.detailsNow()
+  return asked.then(
     ({ Hash }) => Tools.isSameAddress(String(Hash), signedHash), // some servers answer with an empty row
     () => false,
   )
@@ -262,6 +266,7 @@ function keepSent(
   isOrder: boolean,
 ): void {
   transaction.feedbackSendResult(true)
+  note({ Hash: id }, 'listed')
   if (!coin) return
   let sent = transaction
   if (isOrder && coin.sendTxSucces) {

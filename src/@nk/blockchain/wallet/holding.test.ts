@@ -154,7 +154,6 @@ test('a payment is answered while the balances of many tokens are asked for', as
   const eth = createCoinWithInfo({ Name: 'Ethereum ETH', ...owner })!
   wallet.HoldingChainCoin = [...tokens, eth]
   RedEvave.Blockchain.EthNetwork!.Network!.RequestInterval = 5
-  await import('../chain/evm/leastCount') // a busy machine takes long to fetch it
   const refresh = wallet.updateHoldingChainCoinBalance()
   await vi.waitFor(() => expect(asked).not.toEqual([]))
   await eth.updateNonce!()

@@ -57,7 +57,7 @@ export function forgetSentRecords(records: readonly SentRecord[]): SentRecord[] 
   return records.filter(({ coin, transaction, twins }) => {
     if (transaction.isWaiting) return true
     // As somebody else's it would hold its coins for good
-    const isNothing = transaction.isExpired && !!transaction.InputCrystals
+    const isNothing = transaction.state === 'dead' && !!transaction.InputCrystals
     if (!isNothing && !transaction.updatePureProperty({ isLocalSendTx: false })) return true
     for (const one of [transaction, ...twins]) one.isLocalSendTx = false
     if (isNothing) coin.takeBackTransaction(transaction)

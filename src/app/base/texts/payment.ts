@@ -71,12 +71,6 @@ export const payment = {
       '交易在網路接收前已過期，未支付任何款項。',
       'ネットワークが受け付ける前に期限が切れました。何も支払われていません。',
     ],
-    dropped: [
-      'It may still arrive. If you pay in another way, you may pay twice.',
-      '它仍可能到账。若用其他方式再付，可能会付两次。',
-      '它仍可能到帳。若用其他方式再付，可能會付兩次。',
-      'まだ届く可能性があります。ほかの方法で支払うと、二重払いになることがあります。',
-    ],
     notListed: [
       'It may still arrive: don’t pay in another way. To try again, open it and tap “Send again”.',
       '它仍可能到账，请勿用其他方式再付。如需重试，请打开它并点“重新提交”。',
@@ -464,12 +458,6 @@ export const payment = {
       '可能需要数天，且无法加速或撤回。',
       '可能需要數天，且無法加速或撤回。',
       '数日かかることがあります。早めることも、取り消すこともできません。',
-    ],
-    heldByLost: [
-      'A payment that didn’t arrive holds part of your balance for a day. To send it again, open it under {}.',
-      '一笔未到账的付款会占用部分余额一天。如需重新提交，请在 {} 中打开它。',
-      '一筆未到帳的付款會占用部分餘額一天。如需重新提交，請在 {} 中開啟它。',
-      '届かなかった送金が、残高の一部を 1 日押さえています。もう一度送信するには、{} で開いてください。',
     ],
     tooManyOutputs: [
       'Your balance came in too many small payments. Send at most {}, then the rest.',

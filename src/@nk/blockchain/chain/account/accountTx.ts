@@ -1,13 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { AppConfig } from '@core/globals'
-import {
-  BlockchainTransaction,
-  LISTING_TIME,
-  pick,
-  severalServers,
-  type Standing,
-} from '../../coin/BlockchainTransaction'
-import { ask, type Callback, RefusedError, type Source, take, unlessRefused } from '../../model'
+import { BlockchainTransaction, pick } from '../../coin/BlockchainTransaction'
+import { ask, type Callback, RefusedError, type Source, take } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import type { TxDirection } from '../registry'
 import type { ValueRecord } from '../units'
@@ -68,47 +62,8 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
     return { ...super.changedBy(info), ...pick(info, ['TxFee', ...this.changing]) }
   }
 
-  /** While what it claims is unused: most servers count and list a payment only with its block. */
-  protected get standingOfUnused(): Standing {
-    return Date.now() - this.Time > LISTING_TIME ? 'lost' : 'possible'
-  }
-  /** Once what it claims is used: the payment itself may have used it, while the server's index lags. */
-  protected async standingOfUsed(): Promise<Standing> {
-    return (await this.isReplaced()) ? 'impossible' : 'unclear'
-  }
-  /** Whether a block has another transaction that claims the same. */
-  protected async isReplaced(): Promise<boolean> {
-    const { Coin } = this
-    if (!Coin) return false
-    Coin.TransListUpdateTime = null
-    const history = (await Coin.wholeHistory()) as readonly AccountTransaction<object>[]
-    for (const rival of this.neighboursIn(history)) {
-      if (rival.isOpen || rival.isExpired) continue
-      if (!this.areClaimsListed && !rival.isLocalSendTx)
-        await rival.updateTransactionInfo().catch((error: unknown) => console.log('a rival? ', error))
-      if (this.excludes(rival) && (await this.isKnownToAll(rival))) return true
-    }
-    return false
-  }
-  /**
-   * Reads race the servers of a line: one that lies could make up a rival, and the user would pay again. He chooses its id, too,
-   * so whoever answers at all but can't tell of it says no.
-   */
-  private async isKnownToAll(rival: AccountTransaction<object>): Promise<boolean> {
-    const { isReplacedForAll } = await severalServers()
-    return isReplacedForAll(
-      this,
-      this.RunInNetwork,
-      ({ Network }) => unlessRefused(this.askForDetails(Network!)),
-      async ({ Network }) => {
-        const details = await rival.askForDetails(Network!)
-        return this.excludes(Reflect.construct(this.constructor, [details]) as this)
-      },
-    )
-  }
-  /** Else only the details of a transaction tell what it claims. */
-  protected get areClaimsListed(): boolean {
-    return true
+  override get givesWayAfter(): number {
+    return 60_000
   }
 
   /** The fields that the records of all these transfers have. */

@@ -10,10 +10,10 @@ import { createCommitTxData, createRevealTx, createTextInscription, transferText
 export interface Transfer {
   /** Outputs of the sender that may pay for it. */
   readonly pool: readonly CrystalBTC[]
-  /** The commit spends one of these in any case. */
-  readonly disputed?: readonly CrystalBTC[]
-  /** As `selectCoins` heeds it. */
-  readonly doubt?: (output: CrystalBTC) => number
+  /** The commit spends it in any case. */
+  readonly must?: CrystalBTC
+  /** Whether an output is spent only where the others don't do. */
+  readonly isOthers?: (output: CrystalBTC) => boolean
   readonly from: string
   readonly to: string
   readonly ticker: string
@@ -30,7 +30,7 @@ const POSTAGE = 546
 const dust = POSTAGE
 
 /** Builds and signs the commit, the reveal and the transfer of a BRC-20 amount. Tells what of the sender's they spend, and their fees. */
-export function signTransfer({ pool, disputed, doubt, from, to, ticker, amount, feeRate }: Transfer, node: KeyPair) {
+export function signTransfer({ pool, must, isOthers, from, to, ticker, amount, feeRate }: Transfer, node: KeyPair) {
   const home = { script: addressToScript(from, mainNet), amount: BigInt(POSTAGE) }
   const sign = ({ inputs, outputs, fee }: Selection<Coin>) => {
     if (!inputs || !outputs) throw new Error('utxo selection fail')
@@ -55,11 +55,11 @@ export function signTransfer({ pool, disputed, doubt, from, to, ticker, amount, 
 
   const coins: Coin[] = pool.map((crystal) => {
     const { TransactionHash, OutIndex: vout, Satoshis: value } = crystal
-    return { txId: TransactionHash!, vout, value, crystal, doubt: doubt?.(crystal) }
+    return { txId: TransactionHash!, vout, value, crystal, doubt: Number(isOthers?.(crystal) ?? 0) }
   })
   const targets = [{ address: commitment.revealAddress, value: committed }]
-  const must = coins.find(({ crystal }) => crystal === disputed?.[0])
-  const commit = sign(selectCoins(coins, targets, feeRate, { dust, must }))
+  const first = coins.find(({ crystal }) => crystal && crystal === must)
+  const commit = sign(selectCoins(coins, targets, feeRate, { dust, must: first }))
   const outpoint = { txid: commit.signed.txId, index: 0, amount: BigInt(committed) }
   const reveal = createRevealTx(commitment, outpoint, home, node.privateKey)
 

@@ -194,11 +194,12 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
     const { Stage } = this
     const waiting =
       Stage === 'SendApplicationTx' ? this.ApplicationTx : Stage === 'SendConfirmTx' ? this.ConfirmTx : null
-    this.lostTx = (await waiting?.updateUnlessLost()) ? waiting : null
+    if (waiting) await unlessRefused(waiting.updateTransactionInfo())
+    this.lostTx = waiting?.state === 'dropped' ? waiting : null
     if (!waiting || this.Stage !== Stage || !waiting.isDecided) return this
     const hasSucceeded = waiting.isAccepted
     // It never ran, so the lock of the request is still open
-    if (waiting.isExpired && this.ApplicationLockedID) this.Stage = 'ApplicationTxConfirmed'
+    if (waiting.state === 'dead' && this.ApplicationLockedID) this.Stage = 'ApplicationTxConfirmed'
     else if (Stage === 'SendConfirmTx') this.Stage = hasSucceeded ? 'ConfirmTxConfirmed' : 'ConfirmTxContractFail'
     else if (hasSucceeded) {
       if (!(await this.isLockAgreed(waiting))) return this

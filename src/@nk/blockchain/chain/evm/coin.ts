@@ -4,7 +4,8 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { SentNonces } from '../../payment/nonces'
-import { coinsAt, findRefusedAt, readPaymentsAt } from '../../payment/refused'
+import { lookUpOverdue } from '../../payment/lookUp'
+import { nextNonce, readPaymentsAt } from '../../payment/sentFrom'
 import { datedRow, soundHistory } from '../../coin/soundRows'
 import { fresh, LateAnswer, type Source, take } from '../../model'
 import { listFor, type Way } from '../../network/paging'
@@ -112,39 +113,16 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const account = contractAccount(this.BelongToWallet)
     if (account) return this.countTo(Number(await account.updateNonce()))
     if (!client) throw new Error('Network === null')
-    // A server may stand still, and not count what was sent from here, with whichever coin
     await readPaymentsAt(this)
-    const { leastCount } = await import('./leastCount')
-    const least = await leastCount(this)
+    await lookUpOverdue(this)
     const { address, nonce } = await this.ask<NonceReply>((callback) =>
       client.getTransactionCountWithPending
-        ? client.getTransactionCountWithPending(Address, callback, least)
-        : client.getTransactionCount(Address, callback, least),
+        ? client.getTransactionCountWithPending(Address, callback)
+        : client.getTransactionCount(Address, callback),
     )
     if (Tools.addHexHeader(address) !== Tools.addHexHeader(Address))
       throw new Error('get nonce, but is not this wallet address!')
-    return this.countTo(await this.nonceOfRefused(this.nonceBehind(nonce)))
-  }
-  /** A server that refuses a payment may pass it on all the same. With its nonce the next one takes its place. */
-  private async nonceOfRefused(next: number): Promise<number> {
-    const refused = (await findRefusedAt(this)) as NorvikDAduriTransaction[]
-    if (!refused.some(({ Nonce }) => Nonce < next)) return next
-    const { nonce: unused } = await this.ask<NonceReply>((callback) =>
-      this.client!.getTransactionCount(this.Address!, callback, 1),
-    )
-    const least = Math.max(unused, this.leastNonce)
-    return Math.min(next, ...refused.map(({ Nonce }) => Nonce).filter((used) => used >= least))
-  }
-  /** Behind the last own payment that has a block: a server's index may be later than its node. */
-  private get leastNonce(): number {
-    const isMined = ({ isLocalSendTx, BlockNumber, FromAddress }: BlockchainTransaction) =>
-      isLocalSendTx && BlockNumber > 0 && this.isSameAddress(FromAddress, this.Address)
-    const mined = coinsAt(this).flatMap(({ recentTransactions }) => recentTransactions.filter(isMined))
-    return Math.max(-1, ...mined.map((payment) => Number(Reflect.get(payment, 'Nonce')))) + 1
-  }
-  /** The first free one, from a server's count on. */
-  nonceBehind(count: number): number {
-    return this.sentNonces.behind(Math.max(count, this.leastNonce))
+    return this.countTo(nextNonce(this, nonce))
   }
   private countTo(nonce: number): number {
     this.Nonce = nonce

@@ -160,7 +160,7 @@ export abstract class NorvikDAduriToken<
       for (const payment of waiting) payment.expectNewDetails()
       await refreshInTurn(waiting)
     }
-    return waiting.filter(({ isLeaving }) => isLeaving)
+    return waiting.filter((one) => one.state === 'pending' && !Reflect.get(one, 'isNonceTaken'))
   }
   protected get pendingToRefresh(): T[] {
     return this.Transactions.filter(isPending)

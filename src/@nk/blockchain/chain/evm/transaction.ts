@@ -2,17 +2,12 @@ import { BigNumber } from '@core/bigNumber'
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import {
-  BlockchainTransaction,
-  LISTING_TIME,
-  pick,
-  type SendReply,
-  severalServers,
-  type SignedAnswer,
-  type Standing,
-} from '../../coin/BlockchainTransaction'
+import { BlockchainTransaction, pick, type SendReply, type SignedAnswer } from '../../coin/BlockchainTransaction'
+import { lookUpOverdue } from '../../payment/lookUp'
 import type { Nonces } from '../../payment/nonces'
-import { ask, RefusedError, type Source, type Store, take } from '../../model'
+import { nextNonce, sentFrom } from '../../payment/sentFrom'
+import type { Found } from '../../payment/state'
+import { ask, type Source, type Store, take } from '../../model'
 import { wholeNumber } from '../../network/DataServerClient'
 import type { KeyNode } from '../keys'
 import type { ValueRecord } from '../units'
@@ -72,7 +67,7 @@ export abstract class NorvikDAduriTransaction<
   /** As the chain gives it: "0x1" is success. */
   declare ContractStatus: string | null
   declare ContractRunLogs: unknown
-  /** By this payment or by another one, as the last look-up has found it where nobody lists the payment. */
+  /** By this payment or by another one: then the balance is without it, whoever lists it. */
   declare isNonceTaken: boolean
 
   get isNorvikDAduriTx(): boolean {
@@ -293,27 +288,19 @@ export abstract class NorvikDAduriTransaction<
     const client = this.Network
     if (!client) throw new Error('network error.')
     const { Nonce: txNonce, FromAddress } = this
+    const gas = this.Coin?.GasToken
+    if (gas) await lookUpOverdue(gas, this)
+    const behind = (count: number) => (gas ? nextNonce(gas, count, this) : count)
     try {
-      const { nonce: chainNonce } = await ask<NonceReply>((answer) =>
-        client.getTransactionCount(FromAddress, answer, Math.min(txNonce, 1)),
-      )
+      const { nonce: chainNonce } = await ask<NonceReply>((answer) => client.getTransactionCount(FromAddress, answer))
       if (txNonce < chainNonce || !client.getTransactionCountWithPending)
-        return { txNonce, chainNonce, pendingNonce: await this.nonceBehind(chainNonce) }
-      const { nonce } = await ask<NonceReply>((answer) =>
-        client.getTransactionCountWithPending!(FromAddress, answer, txNonce),
-      )
-      return { txNonce, chainNonce, pendingNonce: await this.nonceBehind(nonce) }
+        return { txNonce, chainNonce, pendingNonce: behind(chainNonce) }
+      const { nonce } = await ask<NonceReply>((answer) => client.getTransactionCountWithPending!(FromAddress, answer))
+      return { txNonce, chainNonce, pendingNonce: behind(nonce) }
     } catch (error) {
       throw new Error(noNonce(302), { cause: error })
     }
   }
-  /** Behind what the phone has sent, too. A payment that the network has lost may still arrive. */
-  private async nonceBehind(count: number): Promise<number> {
-    const { rivalsOf } = await import('./replaced')
-    const free = this.Coin?.GasToken?.nonceBehind(count) ?? count
-    return rivalsOf(this).some(({ isWaiting }) => isWaiting) ? Math.max(free, this.Nonce + 1) : free
-  }
-
   override sendTransaction(params: object | null, callback: (reply: SendReply) => void): void {
     if (this.RawTxData && !this.Network) callback({ error: true, message: noNonce(303), data: null })
     else super.sendTransaction(params, callback)
@@ -324,44 +311,31 @@ export abstract class NorvikDAduriTransaction<
 
   // After sending
 
-  /** Its signature holds until another transaction has taken the nonce. */
-  protected override async standingOfUnlisted(): Promise<Standing> {
-    // Earlier versions kept only the hash of what carries a shared account's order out
-    if (!this.FromAddress) return this.probeServer().then(() => 'lost')
-    const { chainNonce, pendingNonce } = await this.checkNonceForSending()
-    this.isNonceTaken = chainNonce > this.Nonce
-    if (pendingNonce <= this.Nonce) return 'lost'
-    if (!this.isNonceTaken) return 'possible'
-    const { isReplaced } = await import('./replaced')
-    return (await isReplaced(this)) ? 'impossible' : 'unclear'
-  }
-  /** Whichever has used the nonce is off the balance. */
-  override get isLeaving(): boolean {
-    return super.isLeaving && !this.isNonceTaken
-  }
   override get claims(): readonly string[] {
     return [`${Tools.removeHexHeader(this.FromAddress).toLowerCase()} ${this.Nonce}`]
   }
-  /**
-   * Refreshes it. That a working server doesn't know what was sent from here is no failure; true when it should by now.
-   * A lost transaction is not given up: its signature holds until another one takes the nonce.
-   */
-  async updateUnlessLost(): Promise<boolean> {
-    try {
-      await this.updateTransactionInfo()
-      return false
-    } catch (error) {
-      if (error instanceof RefusedError && this.isExpired) return false // as an attempt to send it again has found
-      if (!(error instanceof RefusedError && this.isWaiting && this.RawTxData)) throw error
-      await this.probeServer()
-      return Date.now() - this.Time > LISTING_TIME
-    }
+  override get givesWayAfter(): number {
+    return 60_000
   }
-
+  /** A count that isn't above its nonce proves that the node doesn't have it. A higher one may count another transaction. */
+  override async findUnlisted(): Promise<Found> {
+    const { Network: client, Nonce, FromAddress } = this
+    if (!client) return 'unknown'
+    if (!FromAddress) return 'unlisted' // earlier versions kept only the hash of a shared account's call
+    const count = (method: 'getTransactionCount' | 'getTransactionCountWithPending') =>
+      ask<NonceReply>((answer) => client[method]!(FromAddress, answer)).then(({ nonce }) => nonce)
+    this.isNonceTaken = (await count('getTransactionCount')) > Nonce
+    const known = client.getTransactionCountWithPending ? await count('getTransactionCountWithPending') : 0
+    if (!this.isNonceTaken && known <= Nonce) return 'unlisted'
+    const sent = this.Coin?.GasToken ? sentFrom(this.Coin.GasToken) : []
+    const isRival = (one: BlockchainTransaction) =>
+      (one.BlockNumber > 0 || one.lastSaid === 'listed') && this.excludes(one)
+    return sent.some(isRival) ? 'unlisted' : 'unknown'
+  }
   /** What became of it is told, and stands: an answer may also count blocks and tell no outcome. */
   get isDecided(): boolean {
     const isTold = this.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.PENDING
-    return this.isExpired || (isTold && this.ConfirmBlock >= SETTLED)
+    return this.state === 'dead' || (isTold && this.ConfirmBlock >= SETTLED)
   }
   /** A reorganisation may still take its block back. No list tells that. */
   override get isUnsettled(): boolean {
@@ -369,49 +343,22 @@ export abstract class NorvikDAduriTransaction<
     const isCounted = ConfirmBlock > 0 || this.isLocalSendTx // some sources count no confirmations
     return BlockNumber > 0 && isCounted && ConfirmBlock < BlockchainDef.TX_CONFIRMATION_BLOCK
   }
-  override async readDetails(): Promise<void> {
-    try {
-      await super.readDetails()
-    } catch (error) {
-      if (error instanceof RefusedError && this.isUnsettled && (await this.hasLeftChain())) this.leaveBlock()
-      throw error
-    }
+  override get standsForGood(): boolean {
+    return this.BlockNumber > 0 && !this.isUnsettled
   }
-  /** What has its block has used its nonce. A server may have lost the payment itself, which can still arrive. */
-  override async isDisputed(outcome: number): Promise<boolean> {
-    const { isNonceUsed } = await import('./replaced')
-    return !(await isNonceUsed(this, outcome)) || super.isDisputed(outcome)
-  }
-  /**
-   * A server that is ill refuses any question, and one that is behind proves nothing: the node must say the same, and no other
-   * server may know it.
-   */
-  private async hasLeftChain(): Promise<boolean> {
+  /** An index that is behind proves nothing: the node must say the same. */
+  override async hasLeftChain(): Promise<boolean> {
     const { Network: client, BlockNumber, Hash } = this
-    if (!client?.getCurrentBlock) return false
-    try {
-      const height = await this.newestHeight()
-      if (typeof height !== 'number' || height < BlockNumber) return false
-      const hash = Tools.addHexHeader(Hash) // TRON's have none, and nodes know them only with it
-      const known = await NorvikDAduriUtil.callRpcMethod<object | null>(client, 'eth_getTransactionByHash', [hash])
-      if (Reflect.get(Object(known), 'blockNumber') || this.Network !== client) return false
-      return await (await severalServers()).isUnknownToAll(this)
-    } catch {
-      return false
-    }
+    if (!this.isUnsettled || !client?.getCurrentBlock) return false
+    const height = await this.newestHeight()
+    if (typeof height !== 'number' || height < BlockNumber) return false
+    const hash = Tools.addHexHeader(Hash) // TRON's have none, and nodes know them only with it
+    const known = await NorvikDAduriUtil.callRpcMethod<object | null>(client, 'eth_getTransactionByHash', [hash])
+    return !Reflect.get(Object(known), 'blockNumber')
   }
   protected newestHeight(): Promise<unknown> {
     return ask((callback) => this.Network!.getCurrentBlock!(callback))
   }
-  /** What was sent from here waits again. Others' is unconfirmed, and goes after a day. */
-  private leaveBlock(): void {
-    const { PENDING: ReceiptStatus } = BlockchainDef.TX_RECEIPT_STATUS
-    const none = { BlockNumber: 0, BlockHash: '', ConfirmBlock: 0, isUpdateFromListApi: false }
-    Object.assign(this, none, { ReceiptStatus, isPoolTx: !this.isLocalSendTx })
-    this.saveToDataBase()
-    this.Coin?.expectNewBalance()
-  }
-
   protected override changedBy(info: Source<R>): Source<R> {
     const fees = ['GasPrice', 'GasLimit', 'GasUsed', 'CumulativeGasUsed', 'Nonce', 'IndexInBlock', 'ContractData']
     const { Time: _, ...changed } = super.changedBy(info)

@@ -1,7 +1,8 @@
 import { BigNumber } from '@core/bigNumber'
 import { reasonOf } from '@core/tools'
-import { pick, type Standing } from '../../coin/BlockchainTransaction'
+import { pick } from '../../coin/BlockchainTransaction'
 import { ask, type Source, take } from '../../model'
+import type { Found } from '../../payment/state'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import type { RawTxInfo } from '../evm/codec'
 import { whole } from '../evm/rows'
@@ -90,13 +91,13 @@ export class TransactionMATIC extends TransactionNorvikDAduriMainToken {
     return ask((callback) => explorer.getTransaction(Hash, callback as never, { address, blockNumber }))
   }
   /** Details are found only with a block: their absence would pass for "never sent". */
-  protected override async standingOfUnlisted(): Promise<Standing> {
+  override async findUnlisted(): Promise<Found> {
     try {
       await ask((callback) => this.explorer.getTransactionType(this.Hash, callback))
-      return 'waiting'
+      return 'listed'
     } catch (error) {
       // The explorer also refuses whoever asks too often
-      return reasonOf(error) === NOT_FOUND ? super.standingOfUnlisted() : 'unclear'
+      return reasonOf(error) === NOT_FOUND ? super.findUnlisted() : 'unknown'
     }
   }
   protected override changedBy(info: Source): Source {

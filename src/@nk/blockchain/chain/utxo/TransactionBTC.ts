@@ -2,8 +2,9 @@ import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import { BlockchainTransaction, pick, type SignedAnswer, type Standing } from '../../coin/BlockchainTransaction'
+import { BlockchainTransaction, pick, type SignedAnswer } from '../../coin/BlockchainTransaction'
 import { ask, type Callback, type Source, type Store, take } from '../../model'
+import type { Found } from '../../payment/state'
 import type { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
 import type { KeyNode } from '../keys'
 import type { TxDirection } from '../registry'
@@ -176,25 +177,29 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     return super.RunInNetwork ?? RedEvave.Blockchain.getNetworkOfChain(this.BelongToChain)
   }
 
-  /** Some explorers answer 0 when they know nothing. */
-  override async probeServer(): Promise<void> {
-    if (!(await this.askForHeight())) throw new Error('no height')
-  }
   protected askForHeight(network = this.RunInNetwork): Promise<number> {
     const client = network?.Network as HeightSource | null | undefined
     return client ? ask((callback) => client.getCurrentBlock(callback)) : Promise.reject(new Error('null network'))
   }
 
-  /** It holds until another transaction has spent one of its inputs. */
-  protected override async standingOfUnlisted(): Promise<Standing> {
-    await this.probeServer()
-    return this.spentCoin?.standingOf(this) ?? 'unclear'
+  override get givesWayAfter(): number {
+    return 600_000
+  }
+  override get claimedFrom(): UtxoCoin | null {
+    return this.spentCoin
+  }
+  override async findUnlisted(): Promise<Found> {
+    return (await this.askForHeight()) ? 'unlisted' : 'unknown' // some explorers answer 0 when they know nothing
+  }
+  /** One that is behind proves nothing. */
+  override async hasLeftChain(): Promise<boolean> {
+    return this.isShallow && (await this.askForHeight()) >= this.BlockNumber
   }
   /**
    * Whoever passes it on can write its signatures in another form, and it gets its block under another id. Listed by that, it
    * must not read as failed beside it: its user would pay again.
    */
-  protected override expire(): void {
+  override expire(): void {
     super.expire()
     const paid = (one: TransactionBTC) => {
       // Codes may have an address in capitals, and servers tell it in small letters
@@ -203,12 +208,10 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
       )
       return [Reflect.get(one, 'TokenAmount'), ...outputs].join() // a token's transfer says more than its outputs
     }
-    const isItself = (other: TransactionBTC) => other.isAccepted && this.excludes(other) && paid(other) === paid(this)
+    const isItself = (other: TransactionBTC) =>
+      other.BlockNumber > 0 && this.excludes(other) && paid(other) === paid(this)
     const coin = this.Coin as UtxoCoin | null
     if (coin?.Transactions.some(isItself)) coin.takeBackTransaction(this)
-  }
-  override get isListedAtOnce(): boolean {
-    return true
   }
   /** Whose outputs it spends. */
   protected get spentCoin(): UtxoCoin | null {
@@ -218,8 +221,18 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   get fundingInputs(): CrystalBTC[] {
     return this.InputCrystals
   }
+  /** Payments from here whose change it spends, until they have their block: it can't arrive without them. */
+  private get parents(): readonly TransactionBTC[] {
+    if (this.BlockNumber > 0 || this.InputCrystals.length === 0) return []
+    const origins = new Set(this.InputCrystals.map(({ TransactionHash }) => TransactionHash))
+    const sent = this.spentCoin?.recentTransactions ?? []
+    return sent.filter(({ isWaiting, Hash }) => isWaiting && origins.has(Hash.toLowerCase()) && Hash !== this.Hash)
+  }
   override get claims(): readonly string[] {
-    return this.InputCrystals.map(({ claim }) => claim)
+    return [...this.InputCrystals.map(({ claim }) => claim), ...this.parents.flatMap(({ claims }) => claims)]
+  }
+  override isMadeOf(other: BlockchainTransaction): boolean {
+    return super.isMadeOf(other) || this.parents.some((parent) => parent.isMadeOf(other))
   }
 
   protected outputsToSign(): { script: Uint8Array; amount: bigint }[] {
@@ -302,12 +315,6 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   /** Others may still replace its block. */
   get isShallow(): boolean {
     return this.BlockNumber > 0 && this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING
-  }
-  /** They have done so, and none of them holds it. */
-  leaveBlock(): void {
-    const changed = { BlockNumber: 0, ConfirmBlock: 0, isPoolTx: !this.isLocalSendTx }
-    Object.assign(this, changed)
-    this.updatePureProperty(changed)
   }
 
   protected override get store(): Store<TransactionRecord> {

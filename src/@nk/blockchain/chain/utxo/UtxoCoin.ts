@@ -3,14 +3,15 @@ import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
-import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTransaction'
-import { heedRefusals, readPaymentsAt } from '../../payment/refused'
+import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
+import { lookUpOverdue } from '../../payment/lookUp'
+import { outputsOfDropped, readPaymentsAt, sentFrom } from '../../payment/sentFrom'
 import { isSoundRow } from '../../coin/soundRows'
-import { fresh, RefusedError, type Source, type Store, UncertainError } from '../../model'
+import { fresh, type Source, type Store } from '../../model'
 import { listFor, type Way } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
-import { type CrystalBTC, type CrystalUTXO, maturityOf } from './Crystal'
+import { type CrystalBTC, type CrystalUTXO, maturityOf, type SpentMark } from './Crystal'
 import type { AddressBalance, AddressHistory, AddressUnspent } from './NorvikUtxoClient'
 import { type AddressOperation, NorvikUtxoClient, type UtxoNetwork, type UtxoSource } from './NorvikUtxoClient'
 import { mostFor, selectCoins, type Target } from './selectCoins'
@@ -45,16 +46,17 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   declare protected toldBalance: string | undefined
   /** Outputs that this wallet has spent while the server still lists them. */
   declare hadSpentUTXO: CrystalUTXO[]
+  /** Payments that went out, or are built together with others: not all are in a history yet. */
+  declare private readonly setAside: Set<TransactionBTC>
   /** By output and value. */
   declare private valueChecks: Record<string, Promise<void>>
-  declare unprovenOutputs: Set<string>
 
   protected override setDefaults(): void {
     super.setDefaults()
     this.UnspentCrystal = []
     this.hadSpentUTXO = []
+    Object.assign(this, { setAside: new Set() })
     this.valueChecks = {}
-    this.unprovenOutputs = new Set()
   }
 
   override initWithSourceData(source: Source<CoinRecord>): void {
@@ -123,7 +125,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     )
     this.toldBalance = String(balance)
     this.setBalance(this.toldBalance)
-    for (const coin of this.spenders) await coin.takeBackDropped(coin.recentTransactions)
+    await lookUpOverdue(this)
     return balance
   }
   protected override async isForgotten(): Promise<boolean> {
@@ -181,19 +183,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
 
   addUtxoListFromDataList(list: readonly Source[]): CrystalUTXO[] {
-    this.recallPayments()
     const own = list.filter(({ Script }) => !OTHER_SCRIPT.test(String(Script)))
     this.UnspentCrystal = own.map((row) => new this.chain.classes.CrystalUTXO(row))
     this.renewHadSpentUtxoList()
     return this.UnspentCrystal
-  }
-  /**
-   * What waits for its block has spent its inputs, also after a restart, when a token's transfer did, and when the server
-   * that answers now hasn't heard of it yet.
-   */
-  private recallPayments(): void {
-    for (const coin of this.spenders)
-      for (const transaction of coin.recentTransactions as TransactionBTC[]) this.markSpent(transaction)
   }
   /** The coin itself, and the tokens whose transfers spend its outputs. */
   private get spenders(): BlockChainCoin[] {
@@ -201,36 +194,6 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return [this, ...held.filter(({ BelongBTC, Contract }) => Contract && BelongBTC === this)]
   }
 
-  // What became of a payment that the server doesn't list
-
-  async standingOf(payment: TransactionBTC): Promise<Standing> {
-    const own = payment.fundingInputs.filter((input) => this.isSameAddress(input.OwnerAddress, this.Address))
-    if (own.length === 0) return 'lost'
-    const unspent = (await this.askForUnspent()).map((row) => new this.chain.classes.CrystalUTXO(row))
-    const used = own.filter((input) => !unspent.some((crystal) => crystal.isSameUtxo(input)))
-    for (const input of used) {
-      const isParent = ({ Hash }: TransactionBTC) => Tools.isSameAddress(Hash, input.TransactionHash)
-      const parent = this.Transactions.find(isParent) ?? this.refusedPayments.find(isParent)
-      const standing = parent?.isWaiting || parent?.isExpired ? await parent.standing() : 'mined'
-      if (standing === 'mined') {
-        if (await (await import('./rivals')).hasSpentElsewhere(this, payment)) return 'impossible'
-        // A block would have spent all of them. One may have gone with a block that was replaced
-        if (used.length === own.length && (parent || (await this.isThere(input)))) return 'unclear'
-      }
-      if (standing === 'impossible' || standing === 'unclear') return standing
-    }
-    return 'lost'
-  }
-  /** A server may have made it up, or another phone with the same words by a payment that the network has dropped. */
-  private async isThere(input: CrystalBTC): Promise<boolean> {
-    try {
-      await this.askForOrigin(input)
-      return true
-    } catch (error) {
-      if (error instanceof RefusedError) return false
-      throw error
-    }
-  }
   /** Rejects unless the transactions that made these outputs tell the same values. Each output is asked for once. */
   async checkValues(inputs: readonly CrystalUTXO[]): Promise<void> {
     const open = await this.compareWithHistory(inputs)
@@ -272,7 +235,6 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
         throw new Error(_t('common.unclearAnswer'))
     } catch (error) {
       delete this.valueChecks[`${input.claim} ${input.Satoshis}`]
-      if (!(error instanceof UncertainError)) this.unprovenOutputs.add(input.claim)
       throw error
     }
   }
@@ -295,57 +257,32 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return OutputCrystals.length === 0 && isReceipt && Amount === Satoshis
   }
 
-  // Spent marks: an output that a payment has spent isn't offered to the next one
+  // Spent marks: an output that a payment holds isn't offered to the next one
 
   override hadSendTransaction(transaction: TransactionBTC): void {
-    this.markSpent(transaction)
+    this.setAside.add(transaction)
+    this.renewHadSpentUtxoList()
   }
-  protected markSpent(payment: TransactionBTC): void {
-    if (!this.isHolding(payment)) return
-    const { Hash, InputCrystals } = payment
-    const hadSpent = { txHash: Hash, time: Date.now() }
-    // A server that lies can tell of thousands
-    const own = InputCrystals.filter(({ OwnerAddress }) => this.isSameAddress(OwnerAddress, this.Address))
-    const spent = new Map(own.map((crystal) => [crystal.claim, Object.assign(crystal, { hadSpent })]))
-    // The next payment may come before the next refresh
-    for (const unspent of this.UnspentCrystal) if (spent.has(unspent.claim)) unspent.hadSpent = hadSpent
-    for (const { claim } of this.hadSpentUTXO) spent.delete(claim)
-    this.hadSpentUTXO = [...this.hadSpentUTXO, ...spent.values()]
+  override forgetSpent(transaction: TransactionBTC): void {
+    this.setAside.delete(transaction)
+    this.renewHadSpentUtxoList()
   }
-  /** Not for ever once it is settled: a server may have said so though no block has it, and its outputs are still there. */
-  isHolding({ isExpired, isAccepted, Time }: BlockchainTransaction): boolean {
-    return !isExpired && (!isAccepted || Math.abs(Date.now() - Time) < LONGEST_LAG)
-  }
-  override forgetSpent({ Hash }: TransactionBTC): void {
-    this.forgetMark(Hash)
-  }
-  private forgetMark(Hash: string | undefined): void {
-    this.hadSpentUTXO = this.hadSpentUTXO.filter(({ hadSpent }) => hadSpent?.txHash !== Hash)
-    for (const unspent of this.UnspentCrystal) if (unspent.hadSpent?.txHash === Hash) delete unspent.hadSpent
-  }
-  /** What another phone with the same words has sent leaves the history once the network has dropped it. */
-  private forgetDropped(): void {
-    const holds = (coin: BlockChainCoin, Hash?: string) => {
-      const payment = coin.transactionInSaveList({ Hash })
-      return !!payment && this.isHolding(payment)
-    }
-    const hashes = new Set(this.hadSpentUTXO.map(({ hadSpent }) => hadSpent?.txHash))
-    for (const hash of hashes) if (!this.spenders.some((one) => holds(one, hash))) this.forgetMark(hash)
-  }
-  /** A mark lasts for as long as the server lists its output. */
+  /** For as long as the server lists an output, the states of the payments that spend it say whether it is there. */
   renewHadSpentUtxoList(): void {
-    const marks = new Map(this.hadSpentUTXO.map(({ claim, hadSpent }) => [claim, hadSpent]))
-    for (const crystal of this.UnspentCrystal) crystal.hadSpent = marks.get(crystal.claim) ?? crystal.hadSpent
+    const payments = [...this.setAside, ...sentFrom(this), ...this.recentTransactions]
+    const marks = new Map<string, SpentMark>()
+    for (const payment of payments)
+      if (this.isHolding(payment))
+        for (const claim of payment.claims) marks.set(claim, { txHash: payment.Hash, time: payment.Time })
+    for (const output of this.UnspentCrystal) output.hadSpent = marks.get(output.claim)
     this.hadSpentUTXO = this.UnspentCrystal.filter(({ hadSpent }) => hadSpent)
+  }
+  /** Not for ever once it has its block: a server may have said so though none has it, and its outputs are still there. */
+  isHolding({ state, Time }: BlockchainTransaction): boolean {
+    return state === 'pending' || (state === 'confirmed' && Math.abs(Date.now() - Time) < LONGEST_LAG)
   }
 
   // History
-
-  override initTransactionListWithKeyList(keys: readonly string[]): TransactionBTC[] {
-    const list = super.initTransactionListWithKeyList(keys)
-    for (const transaction of list) if (transaction.ConfirmBlock < 2) this.markSpent(transaction)
-    return list
-  }
 
   /** Only the maker's servers page by what the caller has. */
   override get couldGetMoreTransactionList(): boolean {
@@ -359,42 +296,27 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     if (!Address || !this.isValidatdAduriAddress(Address, network.NetworkName)) throw new Error('invalid address!')
     const client = this.clientOf(network, listFor(way))
     const isPaged = this.couldGetMoreTransactionList
-    const dropped = new Set<TransactionBTC>()
     let isFirst = way !== 'older'
     const readPage = async (from?: object) => {
       const options = isPaged ? { currentTxList: this.Transactions, ...from } : {}
       const reply = await this.ask<AddressHistory>((callback) => client[listFor(way)](Address, options, callback))
       if (reply.address !== Address) throw new Error('found transaction list, but different address!')
-      if (isFirst) for (const one of this._cleanPoolTx()) dropped.add(one)
+      if (isFirst) this._cleanPoolTx()
       isFirst = false // the next pages don't name again what waits
       this.mergeTransactionList(reply.transactionList)
     }
     await (isPaged ? this.readPages(way, readPage) : readPage())
-    if (dropped.size > 0) await (await import('../../payment/dropped')).keepKnown(this, dropped)
-    this.forgetDropped()
+    this.renewHadSpentUtxoList()
     return this.Transactions
   }
-  protected override mergeTransactionList(rows: readonly Source[]): TransactionBTC[] {
-    const list = super.mergeTransactionList(rows)
-    const listed = new Set(rows.map(({ Hash }) => Hash))
-    const waiting = list.filter(({ Hash, ConfirmBlock }) => ConfirmBlock < 1 && listed.has(Hash))
-    for (const transaction of waiting) this.markSpent(transaction)
-    return list
-  }
-
   /** Asks for news of the first transactions that still wait for confirmations. Its tokens' transfers spend its outputs, too. */
   override async updateLocalSendTransactionInfo(): Promise<TransactionBTC[]> {
     void Promise.allSettled(this.spenders.slice(1).map((token) => token.updateLocalSendTransactionInfo()))
     const pending = this.Transactions.filter(({ ReceiptStatus }) => ReceiptStatus === 0)
-    for (const transaction of pending.slice(0, this.pendingRefreshes)) {
-      await transaction.updateTransactionInfo().catch(async (error: Error) => {
-        console.log(`${this.Name}: ${error.message}`)
-        if (error instanceof RefusedError && (await this.hasLostBlock(transaction))) transaction.leaveBlock()
-      })
-      // Another phone with the same words may have made it: only now its inputs are known
-      if (transaction.ConfirmBlock < 1) this.markSpent(transaction)
-    }
+    for (const transaction of pending.slice(0, this.pendingRefreshes))
+      await transaction.updateTransactionInfo().catch((error: Error) => console.log(`${this.Name}: ${error.message}`))
     await this.learnInputs()
+    this.renewHadSpentUtxoList()
     return this.Transactions
   }
   /** Rows of what another phone has sent may have none, and a server that still offers these outputs would be believed. */
@@ -409,17 +331,6 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   protected get pendingRefreshes(): number {
     return 2
   }
-  /**
-   * No server of the line lists it. One that is behind proves nothing, nor does the list of a single one. But the block may
-   * have been made up: the chain is not there after a day either.
-   */
-  private async hasLostBlock({ isShallow, BlockNumber, Time }: TransactionBTC): Promise<boolean> {
-    if (!isShallow || !this.couldGetMoreTransactionList) return false
-    const client = this.clientOf(this.RunInNetwork)
-    const height = await this.ask<number>((callback) => client.getCurrentBlock(callback)).catch(() => 0)
-    return height >= BlockNumber || (height > 0 && Math.abs(Date.now() - Time) > LONGEST_LAG)
-  }
-
   // Payments
 
   async createNewTransaction(targets: readonly Target[], feeRate: string | number): Promise<TransactionBTC> {
@@ -458,13 +369,12 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   /** What a transaction that pays the targets spends and makes. Tokens on the chain pay with it too. */
   choose(targets: readonly Target[], feeRate: string | number, { extraBytes = 0 } = {}) {
-    // What the network has refused may still arrive, unless this one takes its place
-    const { doubt, disputed } = heedRefusals(this, this.spendable, targets[0]?.address)
+    const { must: retaken, isOthers } = outputsOfDropped(this, this.spendable, targets[0]?.address)
     const candidates = this.spendable.map((crystal) => {
       const { TransactionHash, OutIndex: vout, Satoshis: value } = crystal
-      return { txId: TransactionHash!, vout, value, crystal, doubt: doubt(crystal) }
+      return { txId: TransactionHash!, vout, value, crystal, doubt: Number(isOthers(crystal)) }
     })
-    const must = candidates.find(({ crystal }) => crystal === disputed[0])
+    const must = candidates.find(({ crystal }) => crystal === retaken)
     const options = { dust: this.chain.dust, inputBytes: this.inputBytes, extraBytes, must }
     const { inputs, outputs, fee, most } = selectCoins(candidates, targets, feeRate, options)
     if (most !== undefined) {
@@ -497,6 +407,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   override cleanAllInfo(): void {
     this.UnspentCrystal = []
+    this.setAside.clear()
     super.cleanAllInfo()
   }
   override get DBKey(): string | null {

@@ -14,6 +14,7 @@ import type { BitcoinComExplorer } from './explorers'
 import type { NodeSource } from './nodeSources'
 import { balanceOf, detailsOf, type UtxoSource } from './NorvikUtxoClient'
 import type { UtxoCoin } from './UtxoCoin'
+import { forget, lookUp } from '@nk/blockchain/payment/lookUp'
 
 /** Replies by path, and those of the node by method. */
 let replies: Record<string, unknown> = {}
@@ -204,14 +205,14 @@ describe.each<Case>([
   })
 
   test.each([
-    [404, 'unknown'],
-    [429, 'unclear'],
-    [503, 'unclear'],
+    [404, 'unlisted'],
+    [429, 'unknown'],
+    [503, 'unknown'],
   ])('after the status %i a payment is %s', async (status, knowledge) => {
     const details = Object.keys(answers).find((path) => path.endsWith(hash('a')))!
     replies = { ...answers, [details]: new Response(null, { status }) }
     const payment = open().coin['newTransaction']({ Hash: hash('a'), isLocalSendTx: true })!
-    expect(await payment.askIfKnown()).toBe(knowledge)
+    expect(await lookUp(payment)).toBe(knowledge)
   })
 
   test('answers when a reply lacks everything, and asks nobody without a base', async () => {
@@ -319,13 +320,14 @@ describe.each([
   })
 
   test.each([
-    [{ result: { txid: hash('a') } }, 'known'],
-    [{ error: { message: 'No such mempool or blockchain transaction. Use gettransaction' } }, 'unknown'],
-    [{ error: { message: 'No such mempool transaction. Use -txindex' } }, 'unclear'],
+    [{ result: { txid: hash('a') } }, 'listed'],
+    [{ error: { message: 'No such mempool or blockchain transaction. Use gettransaction' } }, 'unlisted'],
+    [{ error: { message: 'No such mempool transaction. Use -txindex' } }, 'unknown'],
   ])('after %j a payment is %s, and keeps its time', async (reply, knowledge) => {
     replies = { getblockcount: { result: 96 }, getrawtransaction: reply }
     const payment = open().coin['newTransaction']({ Hash: hash('a'), Time: 5, isLocalSendTx: true })!
-    expect([await payment.askIfKnown(), payment.Time]).toEqual([knowledge, 5])
+    forget(payment)
+    expect([await lookUp(payment), payment.Time]).toEqual([knowledge, 5])
   })
 })
 

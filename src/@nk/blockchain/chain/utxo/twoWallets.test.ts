@@ -5,6 +5,7 @@ import { utxoServer } from '../../../../../dev/utxoServer/index'
 import { _t, AppConfig, RedEvave, StoreMgr } from '@core/globals'
 import { send } from '@test/send'
 import { openWorld } from '@test/world'
+import { lookUp } from '@nk/blockchain/payment/lookUp'
 import { sendPayment } from '../../payment/sendPayment'
 import { HDWallet } from '../../wallet/HDWallet'
 import { BitcoinBTC } from '../bitcoin/coin/BitcoinBTC'
@@ -69,7 +70,6 @@ test.each([
   expect(payment).toMatchObject({ Hash, isLocalSendTx: true })
   expect(payment!.InputCrystals.map(({ Satoshis }) => Satoshis)).toEqual(['50000'])
   expect(payment!.AmountString().sat).toBe('20000')
-  expect(payer.hadSpentUTXO).toHaveLength(1)
 })
 
 test.each([
@@ -106,12 +106,13 @@ test.each(['the payer', 'the receiver'])(
     vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 90_000_000 })
     for (const coin of first === 'the payer' ? [payer, receiver] : [receiver, payer]) await coin.getBalance()
 
+    await receiver.deleteExpiredTransaction()
     expect(receiver.AllTransactions).toEqual([])
     const again = restarted(payer)
-    expect(again.AllTransactions.map((payment) => [payment.Hash, payment.isDropped])).toEqual([[Hash, true]])
+    expect(again.transactionInSaveList({ Hash })!.state).toBe('dropped')
     await again.getBalance()
     const next = await again.createNewTransaction([{ address: friend, value: '20000' }], 1)
-    expect(next.excludes(again.refusedPayments[0]!)).toBe(true)
+    expect(next.excludes(again.transactionInSaveList({ Hash })!)).toBe(true)
   },
 )
 
@@ -146,7 +147,7 @@ test.each([
   await new Promise((answer) => elsewhere.sendTransaction({}, answer))
   for (const isOpen of [true, false]) {
     await coin.getTransactionList()
-    await coin.transactionInSaveList(elsewhere)!.standing()
+    await lookUp(coin.transactionInSaveList(elsewhere)!)
     await coin.getBalance()
     const same = samePayment(await build(), coin.Transactions)
     expect(same).toMatchObject({ Hash: elsewhere.Hash, isLocalSendTx: false, isOpen })

@@ -98,7 +98,7 @@ test('a payment that a site took is not paid again unasked', async () => {
   hold('aa')
   await page['sign']()
   await expect.poll(shown, { timeout: 20_000 }).toHaveLength(1)
-  vi.spyOn(TransactionBTC.prototype, 'standing').mockResolvedValue('mined')
+  vi.spyOn(TransactionBTC.prototype, 'readDetails').mockResolvedValue()
   coin.UnspentCrystal = []
   hold('bb')
   const signing = (await openPage())['sign']()

@@ -69,6 +69,7 @@ test('a claim does not take the place of a payment that may still arrive, unless
     answer({ error: true, message: '', data: null, isUncertain: true }),
   )
   await sendPayment(lost)
+  lost.Time -= 120_000
 
   const asked: string[] = []
   for (const choice of [0, 1]) {

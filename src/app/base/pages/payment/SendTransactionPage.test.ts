@@ -5,6 +5,7 @@ import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { RefusedError } from '@nk/blockchain/model'
 import { openWorld } from '@test/world'
 import { UIMgr } from '../../ui/navigation/navigation'
 import { SendOrderTxPage } from '../exchange/SendOrderTxPage'
@@ -163,11 +164,11 @@ test.each(['first', 'second'])(
   async (attempt) => {
     const { page, transaction } = open({
       detailsNow: () => new Promise((_, unlisted) => setTimeout(unlisted, 20_000)),
-      askIfKnown: () => new Promise((answer) => setTimeout(answer, 20_000, 'unknown')),
+      readDetails: () => new Promise((_, fail) => setTimeout(fail, 20_000, new RefusedError('unknown'))),
     })
     const line = { eachServer: [{}, {}] }
     const signedHash = { value: transaction.Hash }
-    Object.defineProperties(transaction, { RunInNetwork: { value: line }, isListedAtOnce: { value: true }, signedHash })
+    Object.defineProperties(transaction, { RunInNetwork: { value: line }, signedHash })
     const refused: SendReply = { error: true, message: 'refused', data: null }
     if (attempt === 'second') {
       broadcast.mockImplementationOnce((answer) => answer({ ...refused, isUncertain: true }))
@@ -214,21 +215,13 @@ test.each([
   expect(coin.Transactions.some((sent) => sent === transaction)).toBe(isKept)
 })
 
-test('a payment that was out before is not called unsent when it is refused now', async () => {
-  const { page, transaction } = open()
-  vi.spyOn(transaction, 'isDropped', 'get').mockReturnValue(true)
-  page._sendCoinTransaction = async (_, done) => done?.({ error: true, message: 'no', data: 'min fee not met' })
-  page._tryToSendTransaction(transaction)
-  expect(shown()).toEqual([expect.stringMatching(/^Please check: .*may still arrive.*min fee not met/)])
-})
-
 test('a burn that was mined although its answer was lost is not called unsent', async () => {
   const sendOrder = vi.fn((answer: (reply: object) => void) => answer({ error: sendOrder.mock.calls.length > 1 }))
   let chainNonce = 7
   const { page, transaction } = open({
     T2TExchangeOrder: { sendOrder, notePayment() {}, saveToDataBase() {} },
     checkNonceForSending: async () => ({ txNonce: 7, chainNonce, pendingNonce: chainNonce }),
-    askIfKnown: async () => 'known',
+    readDetails: async () => {},
   })
   Object.defineProperty(transaction, 'DBKey', { value: null })
   const sent = vi.spyOn(page, '_sendTxSuccessAlert').mockImplementation(() => {})

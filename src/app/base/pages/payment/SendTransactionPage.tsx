@@ -183,9 +183,6 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const explained = (text: string) => (showsData && data ? withReason(text, data) : text)
     if (!error) return this._sendTxSuccessAlert(transaction)
     if (isUncertain) return this._sendTxErrorAlert(message, _t('sendTxPage.unclear'))
-    // One that was out before may still arrive: under "Not sent" he would pay the bill in another way
-    if (transaction.isDropped && data)
-      return this._sendTxErrorAlert(explained(_t('sendTxPage.dropped')), _t('sendTxPage.warning'))
     this._sendTxErrorAlert(explained(message))
   }
   /** Null, or why the service doesn't take it. */

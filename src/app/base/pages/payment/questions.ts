@@ -4,8 +4,10 @@ import { Tools } from '@core/tools'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { lookUp } from '@nk/blockchain/payment/lookUp'
 import { type Nonces, standingOf } from '@nk/blockchain/payment/nonces'
-import { isCall, isRivalOf, receiversOf, sentBy } from '@nk/blockchain/payment/refused'
+import { isCall, isRivalOf, receiversOf } from '@nk/blockchain/payment/refused'
+import { sentFrom } from '@nk/blockchain/payment/sentFrom'
 import { payingCoin } from '@nk/blockchain/payment/sendPayment'
 import {
   feeProblem,
@@ -113,7 +115,7 @@ async function earlierPayment(page: Host, payment: Payment): Promise<BlockchainT
     const same = samePayment(payment, sent)
     if (!same?.isWaiting || same === known) return same
     known = same
-    await ask(same.standing()) // it may be over
+    await ask(lookUp(same)) // it may be over
   }
 }
 
@@ -135,7 +137,7 @@ const questions = {
   async samePayment(page, payment) {
     const same = await earlierPayment(page, payment)
     if (!same) return null
-    const isListed = !same.isUnFinish && (!same.isWaiting || same.lastStanding === 'waiting')
+    const isListed = !same.isUnFinish && (!same.isWaiting || same.lastSaid === 'listed')
     return fill(_t(isListed ? 'sendTxPage.samePayment' : 'sendTxPage.sameUnclear'), amountOf(same), timeOf(same))
   },
   fee(_page, payment, { isGasFarAbove, guessesGas, carrier = payment }) {
@@ -195,7 +197,7 @@ export async function confirmAddresses(page: Host, Coin: BlockChainCoin, address
 function rivalOf(payment: BlockchainTransaction): BlockchainTransaction | undefined {
   const coin = payingCoin(payment)
   const isRival = isRivalOf(payment)
-  return coin ? sentBy(coin).find((one) => one.isWaiting && isRival(one)) : undefined
+  return coin ? sentFrom(coin).find((one) => one.isWaiting && isRival(one)) : undefined
 }
 
 interface Sending {
@@ -213,7 +215,7 @@ export async function confirmSending(
   const title = _t('sendTxPage.warning')
   const rival = rivalOf(payment)
   // Whoever pays a bill anew that got lost means this one to take its place
-  const isReplaced = !!rival && (wasHandedIn || !rival.isLost || !isSameBill(rival, payment))
+  const isReplaced = !!rival && (wasHandedIn || rival.state !== 'dropped' || !isSameBill(rival, payment))
   if (isReplaced || (!rival && nonces && standingOf(nonces) === 'taken')) {
     const text =
       rival && !isCall(rival)

@@ -9,7 +9,6 @@ import type { Target } from '@nk/blockchain/chain/utxo/selectCoins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import { sentBy } from '@nk/blockchain/payment/refused'
 import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/TransactionMultiSigBTC'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -101,7 +100,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   }
   protected override whyHeld(amount: BigNumber): string | null {
     const isHeld = this.paysOwnFee && this.waitsForBlock.gt(0) && this.waitsForBlock.plus(this.spendable()).gte(amount)
-    return isHeld ? this.whatHoldsIt() : null
+    return isHeld ? _t('paymentBTCPage.ValidBalanceInsufficient') : null
   }
   protected override ownFee(): BigNumber | null {
     const { Token } = this
@@ -110,11 +109,6 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     const others = Targets.map(({ address, amount }) => ({ address, value: this.toSmallestUnit(amount) }))
     const most = Token.mostFor(inputAddress || (Token.Address ?? ''), others, selectFeeRate)
     return BigNumber(this.spendable()).minus(this.toWholeCoins(most))
-  }
-  private whatHoldsIt(): string {
-    const lost = sentBy(this.payer).find((payment) => payment.isLost)
-    if (!lost) return _t('paymentBTCPage.ValidBalanceInsufficient')
-    return _t('paymentBTCPage.heldByLost').replace('{}', () => lost.Coin?.ShowSymbol ?? '')
   }
   protected override amountRule(): AmountRule {
     const { Token } = this
@@ -248,7 +242,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   private whyTooLittle(): string {
     const problem = this.paysOwnFee && this.amountProblem()
     if (problem) return problem
-    if (this.waitsForBlock.gt(0)) return this.whatHoldsIt()
+    if (this.waitsForBlock.gt(0)) return _t('paymentBTCPage.ValidBalanceInsufficient')
     if (this.paysOwnFee) return _t('paymentBTCPage.noFeeMsg')
     // Whoever has USDT alone could send as little as he likes
     return _t('paymentBTCPage.txfeeNoEnoughInfo').replace('{}', () => this.Token.GasToken?.Symbol ?? 'BTC')

@@ -55,14 +55,13 @@ test.each([
   expect(row.notes ?? []).toEqual(notes)
 })
 
-test('a dropped payment of a token is over once its address has used the same number to pay ETH', () => {
-  const dropped = made({ FromAddress: A, ToAddress: B, Nonce: 7, Hash: '0x1', isLocalSendTx: true })
-  vi.spyOn(dropped, 'isDropped', 'get').mockReturnValue(true)
-  dropped.Coin = createCoinWithInfo({ Contract: 'ERC20', ContractAddress: B, Address: A, WalletID: eth.WalletID })
-  const rival = made({ FromAddress: A, ToAddress: B, Nonce: 7, Hash: '0x2', isLocalSendTx: true, BlockNumber: 9 })
-  expect(whyUnpaid(dropped)).toContain('may still arrive')
-  eth.Transactions = [rival]
-  expect(whyUnpaid(dropped)).toContain('took its place')
+test('a payment of a token that came to nothing tells whether its address has used the same number to pay ETH', () => {
+  const sent = { FromAddress: A, ToAddress: B, Nonce: 7, isLocalSendTx: true }
+  const dead = made({ ...sent, Hash: '0x1', ReceiptStatus: 2 })
+  dead.Coin = createCoinWithInfo({ Contract: 'ERC20', ContractAddress: B, Address: A, WalletID: eth.WalletID })
+  expect(whyUnpaid(dead)).toContain('expired')
+  eth.Transactions = [made({ ...sent, Hash: '0x2', BlockNumber: 9 })]
+  expect(whyUnpaid(dead)).toContain('took its place')
   eth.Transactions = []
 })
 
@@ -81,7 +80,7 @@ test.each([
 test('a payment that the network doesn’t have isn’t told as one that is on its way', () => {
   const payment = made({ FromAddress: A, ToAddress: B, ReceiptStatus: 0 })
   expect(txRow(eth, payment).state).toBe('pending')
-  vi.spyOn(payment, 'isLost', 'get').mockReturnValue(true)
+  vi.spyOn(payment, 'isUnlisted', 'get').mockReturnValue(true)
   expect(txRow(eth, payment)).toMatchObject({ state: 'unconfirmed', notes: [expect.stringContaining('“Send again”')] })
 })
 

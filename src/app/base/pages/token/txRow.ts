@@ -3,7 +3,8 @@ import { Tools } from '@core/tools'
 import { NotReadYet } from '@store/recordManager'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { isRivalOf, sentBy } from '@nk/blockchain/payment/refused'
+import { isRivalOf } from '@nk/blockchain/payment/refused'
+import { sentFrom } from '@nk/blockchain/payment/sentFrom'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { OrderStatus } from '@function_module/exchange/order'
@@ -36,10 +37,10 @@ const Fomo3D = '0xA62142888ABa8370742bE823c1782D17A0389Da1'
 
 const tones = { SEND: 'send', RECEIPT: 'receipt', SELF: 'self' } as const
 
-export function stateOf({ ReceiptStatus, isDropped }: BlockchainTransaction): 'accepted' | 'failed' | 'pending' {
+export function stateOf({ ReceiptStatus }: BlockchainTransaction): 'accepted' | 'failed' | 'pending' {
   const { ACCEPT, FAIL } = BlockchainDef.TX_RECEIPT_STATUS
   if (ReceiptStatus === ACCEPT) return 'accepted'
-  return ReceiptStatus === FAIL || isDropped ? 'failed' : 'pending'
+  return ReceiptStatus === FAIL ? 'failed' : 'pending'
 }
 
 /**
@@ -47,17 +48,18 @@ export function stateOf({ ReceiptStatus, isDropped }: BlockchainTransaction): 'a
  * invite a second one.
  */
 export function whyUnpaid(transaction: BlockchainTransaction): string | null {
-  if (!transaction.isDropped && !transaction.isExpired) return null
+  if (!transaction.isLocalSendTx || transaction.state !== 'dead') return null
   const { Coin: coin } = transaction
   // The coins of an address share its nonces and outputs
-  const others = coin ? [...coin.Transactions, ...asFarAsRead(() => sentBy(coin))] : []
+  const others = coin
+    ? [
+        ...coin.Transactions,
+        ...asFarAsRead(() => [...sentFrom(coin), ...(transaction.claimedFrom?.Transactions ?? [])]),
+      ]
+    : []
   // A stranger's entry in the user's name has the stranger's number
   const rivals = others.filter(isRivalOf(transaction)).filter((other) => !isForeignNothing(other, coin?.Address))
-  // One that waits itself could still give way
-  const isOver = rivals.some(({ BlockNumber }) => BlockNumber > 0)
-  if (transaction.isDropped && !isOver) return _t('sendTxPage.dropped')
-  const isReplaced = !transaction.hasDeadline || rivals.length > 0
-  return _t(isReplaced ? 'sendTxPage.replaced' : 'sendTxPage.expired')
+  return _t(rivals.length > 0 ? 'sendTxPage.replaced' : 'sendTxPage.expired')
 }
 
 /** TRON lets nobody pay TRX to themselves: such a row has changed the account's keys or staked, and moved no coin. */
@@ -134,7 +136,7 @@ export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, 
   const why = whyUnpaid(transaction)
   if (why) return { ...row, notes: [why] }
   if (order) return { ...row, ...exchangeRow(tone, order) }
-  if (transaction.isLost) return { tone, amount, state: 'unconfirmed', notes: [_t('sendTxPage.notListed')] }
+  if (transaction.isUnlisted) return { tone, amount, state: 'unconfirmed', notes: [_t('sendTxPage.notListed')] }
   if (transaction.isPoolTx) return { tone, amount, state: 'unconfirmed' }
   if (isForeignNothing(transaction, coin.Address)) return { ...row, notes: [_t('coinPage.foreignNothing')] }
   const notes = tone === 'receipt' ? [] : feeNotes(transaction, amount)

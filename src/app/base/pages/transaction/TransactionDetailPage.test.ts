@@ -14,7 +14,7 @@ test('a payment that the network lacks can be sent again, also where that answer
   RedEvave.WalletMgr.CurrentWallet = wallet
   vi.useFakeTimers()
   const transaction = new TransactionETH()
-  vi.spyOn(transaction, 'isLost', 'get').mockReturnValue(true)
+  Object.assign(transaction, { isLocalSendTx: true, RawTxData: '0a' })
   transaction.updateTransactionInfo = async () => {
     await new Promise((resolve) => setTimeout(resolve, 60_000))
     throw new RefusedError('not found')
@@ -23,7 +23,7 @@ test('a payment that the network lacks can be sent again, also where that answer
   page.setState = (change: unknown) => void Object.assign(page.state, change)
   void page._updateTxInfo()
   await vi.advanceTimersByTimeAsync(59_000)
-  expect(page.state.isLost).toBe(false)
+  expect(page.state.canSendAgain).toBe(false)
   await vi.advanceTimersByTimeAsync(2000)
-  expect(page.state.isLost).toBe(true)
+  expect(page.state.canSendAgain).toBe(true)
 })

@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { RefusedError } from '@nk/blockchain/model'
 import { NavBarPage } from '../../ui/BasePage'
 import { PullRefresh } from '../../ui/lists/PullRefresh'
 import { Address } from '../../ui/Address'
@@ -43,9 +42,8 @@ const drawParties = (title: string, parties: readonly Party[]) =>
 const drawRow = (row: Row) => <RowView key={row.title} {...row} />
 
 /** The details of a transaction. What they are depends on the route. */
-export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }> {
-  /** The network may not have a payment that was sent from here. */
-  override state = { isLost: false }
+export class TransactionDetailPage extends NavBarPage<Props, { canSendAgain: boolean }> {
+  override state = { canSendAgain: false }
 
   override componentDidMount(): void {
     super.componentDidMount()
@@ -91,14 +89,11 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
     const { transaction } = this.props
     if (!RedEvave.CurrentWallet) return
     const asked = Promise.all([transaction.updateTransactionInfo(), this.updateExchangeOrder()])
-    const refresh = asked.then(
-      () => false,
-      (error: unknown) => {
-        console.log('update tx info fail: ', error)
-        return error instanceof RefusedError && transaction.isLost
-      },
-    )
-    const late = (isLost: boolean) => this.setState({ isLost })
+    // From "No clear answer" on, until a server lists it
+    const refresh = asked
+      .catch((error: unknown) => console.log('update tx info fail: ', error))
+      .then(() => transaction.isWaiting && !!transaction.RawTxData && transaction.lastSaid !== 'listed')
+    const late = (canSendAgain: boolean) => this.setState({ canSendAgain })
     late(await this.waitFor(refresh, { limit: LIMIT, late }).catch(() => false))
     this.refreshPage()
   }
@@ -111,13 +106,13 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
     const { from, to } = layout.parties(transaction, { ourAddress, order })
     const rows = [...layout.rows(transaction), noteRow(transaction)].filter((row) => row !== null)
     const mainRows = rows.filter(({ isMain }) => isMain)
-    const isUnconfirmed = transaction.isPoolTx || transaction.isLost
+    const isUnconfirmed = transaction.isPoolTx || transaction.isUnlisted
     const state = isUnconfirmed ? 'pending' : stateOf(transaction)
-    const isLate = transaction.isWaiting && !transaction.hasDeadline && Date.now() - transaction.Time > LATE
+    const isLate = transaction.isWaiting && Date.now() - transaction.Time > LATE
     const why =
       whyUnpaid(transaction) ??
       (isForeignNothing(transaction, ourAddress) ? _t('coinPage.foreignNothing') : null) ??
-      (transaction.isLost ? _t('sendTxPage.notListed') : null) ??
+      (transaction.isUnlisted ? _t('sendTxPage.notListed') : null) ??
       (isLate ? _t('sendTxPage.mayArrive') : null)
     const isCoinBase = 'isCoinBase' in transaction && transaction.isCoinBase
     const hasPayer = !isCoinBase && !order && !transaction.isNFTTransaction && from.length > 0
@@ -159,7 +154,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
 
   override renderFoot(): ReactNode {
     const { transaction } = this.props
-    if (this.state.isLost)
+    if (this.state.canSendAgain)
       return (
         <Button block color="primary" onClick={() => this.pushPage('sendTransaction', { Transaction: transaction })}>
           {_t('sendTxPage.sendRemain')}

@@ -1,6 +1,7 @@
 import { RedEvave } from '@core/globals'
-import { pick, type Standing } from '../../../coin/BlockchainTransaction'
+import { pick } from '../../../coin/BlockchainTransaction'
 import { type Source, take } from '../../../model'
+import type { Found } from '../../../payment/state'
 import { clientOf } from '../../account/AccountChain'
 import { TransactionNorvikDAduriMainToken } from '../../evm/transaction'
 import type { KeyNode } from '../../keys'
@@ -53,15 +54,11 @@ export class TransactionAPT extends TransactionNorvikDAduriMainToken {
   }
 
   /** Nodes forget old transactions: only a sequence number that is still unused proves that nothing was paid. */
-  protected override async standingOfUnlisted(): Promise<Standing> {
-    const standing = await super.standingOfUnlisted()
-    if (standing !== 'lost' || !this.RawTxData) return standing
+  override async findUnlisted(): Promise<Found> {
+    const found = await super.findUnlisted()
+    if (found !== 'unlisted' || !this.RawTxData) return found
     const { time } = await clientOf(this.RunInNetwork, 'Network === null').getLedgerInfo()
-    return time > expiryOf(this.RawTxData) ? 'impossible' : standing
-  }
-
-  override get hasDeadline(): boolean {
-    return true
+    return time > expiryOf(this.RawTxData) ? 'dead' : found
   }
 
   protected override changedBy(info: Source): Source {

@@ -1,7 +1,9 @@
 import { RedEvave, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
-import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take } from '../../../model'
+import { nextNonce } from '../../../payment/sentFrom'
+import type { Found } from '../../../payment/state'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
 import type { KeyNode } from '../../keys'
@@ -52,7 +54,7 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
   /** The server doesn't count what waits for a block. */
   private async accountToSign(): Promise<AccountReply> {
     const account = await this.askForAccount()
-    return { ...account, sequence: this.Coin?.sentNonces.behind(account.sequence) ?? account.sequence }
+    return { ...account, sequence: this.Coin ? nextNonce(this.Coin, account.sequence) : account.sequence }
   }
   private transferOf({ accountNumber, sequence }: AccountReply) {
     const numbers = { accountNumber: BigInt(accountNumber), sequence: BigInt(sequence) }
@@ -79,15 +81,12 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
   }
 
   /** It holds until another payment has taken its sequence. */
-  protected override async standingOfUnlisted(): Promise<Standing> {
-    return (await this.askForAccount()).sequence <= this.Nonce ? this.standingOfUnused : this.standingOfUsed()
+  override async findUnlisted(): Promise<Found> {
+    return (await this.askForAccount()).sequence <= this.Nonce ? 'unlisted' : 'unknown'
   }
-  /** The signature settles its sequence. */
+  /** The signature settles its sequence. No list tells it. */
   override get claims(): readonly string[] {
-    return this.Hash ? super.claims : []
-  }
-  protected override get areClaimsListed(): boolean {
-    return false
+    return this.Hash && (this.isLocalSendTx || this.Nonce > 0) ? super.claims : []
   }
 
   protected override get changing() {

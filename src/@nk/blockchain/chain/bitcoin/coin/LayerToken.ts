@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockChainCoin } from '../../../coin/BlockChainCoin'
-import { readPaymentsAt } from '../../../payment/refused'
+import { readPaymentsAt } from '../../../payment/sentFrom'
 import { fresh, RefusedError, type Source, take } from '../../../model'
 import type { ChainNetworkDescriptor } from '../../../network/ChainNetworkDescriptor'
 import type { Way } from '../../../network/paging'
@@ -83,7 +83,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
   /** Servers may count them only with their block. */
   private get waitingTransfers(): T[] {
     return this.recentTransactions.filter(
-      (transfer) => transfer.isOpen && transfer.BlockNumber <= 0 && transfer.TxDirection(this.Address) === 'SEND',
+      (transfer) => transfer.state === 'pending' && transfer.TxDirection(this.Address) === 'SEND',
     )
   }
 
@@ -120,7 +120,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     await transfer.updateTransactionInfo().catch((error: Error) => {
       console.log(`${this.Name}: ${error.message}`)
       // A server may have made it up. Else the next list names it again. That of the token may only be unable to look it up
-      if (error instanceof RefusedError && isFromElsewhere && transfer.lastStanding === 'lost')
+      if (error instanceof RefusedError && isFromElsewhere && transfer.lastSaid === 'unlisted')
         this.takeBackTransaction(transfer)
     })
   }
@@ -190,12 +190,6 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
   override forgetSpent(transaction: T): void {
     this.BelongBTC?.forgetSpent(transaction)
   }
-  override initTransactionListWithKeyList(keys: readonly string[]): T[] {
-    const list = super.initTransactionListWithKeyList(keys)
-    for (const transaction of list) if (transaction.ConfirmBlock < 2) this.BelongBTC?.hadSendTransaction(transaction)
-    return list
-  }
-
   override cleanAllInfo(): void {
     this._ReservedBalanceCache = '0'
     this._FrozenBalanceCache = '0'

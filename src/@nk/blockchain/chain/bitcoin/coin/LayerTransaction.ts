@@ -1,7 +1,8 @@
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
-import { BlockchainTransaction, pick, type Standing } from '../../../coin/BlockchainTransaction'
+import { BlockchainTransaction, pick } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take, unlessRefused } from '../../../model'
+import type { Found } from '../../../payment/state'
 import type { TxDirection } from '../../registry'
 import { TransactionBTC } from '../../utxo/TransactionBTC'
 import type { UtxoCoin } from '../../utxo/UtxoCoin'
@@ -60,12 +61,13 @@ export abstract class LayerTransaction extends TransactionBTC {
     const look = (txId: string) => unlessRefused(ask<Source>((callback) => client.getTransaction(txId, callback)))
     return Promise.all(this.steps.map(({ txId }) => look(txId)))
   }
-  protected override async standingOfUnlisted(): Promise<Standing> {
+  override isMadeOf(other: BlockchainTransaction): boolean {
+    return super.isMadeOf(other) || this.steps.some(({ txId }) => txId === other.Hash)
+  }
+  override async findUnlisted(): Promise<Found> {
     const steps = await this.askForSteps()
-    const last = steps.at(-1)
-    if (last) return Number(last.BlockNumber) > 0 ? 'mined' : 'waiting'
-    // Once the first is out, the tokens wait for the rest, and for the outputs that it needs
-    return steps.some(Boolean) ? 'possible' : super.standingOfUnlisted()
+    if (steps.at(-1)) return 'listed'
+    return steps.some(Boolean) ? 'unknown' : super.findUnlisted() // the others are still to be sent
   }
   override async detailsNow(server = this.Network): Promise<Source> {
     return super.detailsNow(server).catch(async (error: unknown) => {
@@ -73,11 +75,6 @@ export abstract class LayerTransaction extends TransactionBTC {
       if (last) return last
       throw error
     })
-  }
-
-  /** Its tokens may fail to move only with a block, and a server may not list it before. */
-  override get isBeforeDeadline(): boolean {
-    return true
   }
 
   protected override contentOf(info: Source): Source {

@@ -1,7 +1,7 @@
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { pick, type SendReply } from '../../../coin/BlockchainTransaction'
-import { heedRefusals } from '../../../payment/refused'
+import { outputsOfDropped } from '../../../payment/sentFrom'
 import { ask, type Source, take, UncertainError } from '../../../model'
 import type { KeyNode } from '../../keys'
 import { tokenUnits } from '../../units'
@@ -54,7 +54,7 @@ export class TransactionBTC20 extends LayerTransaction {
     const pool = (this.pool ??= this.InputCrystals)
     return {
       pool,
-      ...(this.Coin && heedRefusals(this.Coin, pool, this.ToAddress)),
+      ...(this.Coin && outputsOfDropped(this.Coin, pool, this.ToAddress)),
       from: this.FromAddress,
       to: this.ToAddress,
       ticker: this.TokenSymbol,
@@ -113,14 +113,13 @@ export class TransactionBTC20 extends LayerTransaction {
   }
 
   override get claims(): readonly string[] {
-    if (this.Hash) return super.claims
-    return this.transfer.disputed?.map(({ claim }) => claim) ?? []
+    return this.Hash ? super.claims : []
   }
   override get fundingInputs(): CrystalBTC[] {
     return this.InputCrystals.filter((input) => !this.steps.some(({ txId }) => txId === input.TransactionHash))
   }
-  override async probeServer(): Promise<void> {
-    await this.askForHeight(RedEvave.Blockchain.BtcNetwork)
+  protected override askForHeight(): Promise<number> {
+    return super.askForHeight(RedEvave.Blockchain.BtcNetwork)
   }
 
   override async askForDetails(client: BTC20ApiNetwork): Promise<Source> {

@@ -74,9 +74,7 @@ export class TransactionMultiSigBTC extends TransactionBTC {
   /** True when another payment has spent one of its inputs: one from here, or as far as the server tells. */
   async hasLostInput(): Promise<boolean> {
     const coin = this.Coin!
-    // Others' are told by servers, and one that lies may have made them up
-    const holds = (other: TransactionBTC) => (other.isLocalSendTx ? !other.isExpired : coin.isHolding(other))
-    if (coin.Transactions.some((other) => holds(other) && this.excludes(other))) return true
+    if (coin.Transactions.some((one) => coin.isHolding(one) && this.excludes(one))) return true
     return !this.InputCrystals.every((input) => coin.UnspentCrystal.some((output) => output.isSameUtxo(input)))
   }
 

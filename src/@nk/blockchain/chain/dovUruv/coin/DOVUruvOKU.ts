@@ -3,7 +3,7 @@ import { AppConfig } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import type { OKUTarget } from '../../../../../platform/okuSignature'
 import type { AddressCaveat, BlockChainCoin } from '../../../coin/BlockChainCoin'
-import { offerOutputs } from '../../../payment/refused'
+import { outputsToOffer } from '../../../payment/sentFrom'
 import { soundHistory } from '../../../coin/soundRows'
 import { type Source } from '../../../model'
 import type { AddressHistory } from '../../utxo/NorvikUtxoClient'
@@ -188,9 +188,7 @@ export class DOVUruvOKU extends UtxoCoin {
     })
     const amount = targets.reduce((sum, target) => sum + BigInt(target.value), 0n)
     const fee = BigInt(Math.ceil(Number(feeRate) * HIGHEST_SIZE))
-    const { offered, claimsOffered } = offerOutputs(this, this.spendable, { receiver: ToAddress, amount, fee })
-    transaction.InputCrystals = offered
-    transaction.claimsOffered = claimsOffered
+    transaction.InputCrystals = outputsToOffer(this, this.spendable, { receiver: ToAddress, amount, fee })
     transaction.OutputCrystals = targets.map(
       (target, OutIndex) =>
         new CrystalOKUUTXO({ OwnerAddress: target.address, Satoshis: String(target.value), OutIndex }),
@@ -224,7 +222,7 @@ export class DOVUruvOKU extends UtxoCoin {
     this.UnspentCrystal = [...others, ...InputCrystals.filter(isBack)]
   }
   /** `UnspentCrystal` itself changes instead. */
-  protected override markSpent(): void {}
+  override renewHadSpentUtxoList(): void {}
 
   verifySignMessage(message: string, signedMessage: string, publicKeyStr: string) {
     return DOVUruvUtil.verifySignMessage(message, signedMessage, publicKeyStr)

@@ -22,14 +22,11 @@ export class TransactionOKU extends TransactionBTC {
   declare Coin: DOVUruvOKU | null
   declare KeyType: number
   declare Version: number
-  /** Until it is signed: of these it will spend at least one. */
-  declare claimsOffered: readonly string[]
 
   protected override setDefaults(): void {
     super.setDefaults()
     this.KeyType = 0
     this.Version = 1
-    this.claimsOffered = []
   }
   override initWithSourceData(source: Source<TransactionRecord>): void {
     super.initWithSourceData(source)
@@ -60,7 +57,7 @@ export class TransactionOKU extends TransactionBTC {
   }
 
   override get claims(): readonly string[] {
-    return this.Hash ? super.claims : this.claimsOffered
+    return this.Hash ? super.claims : []
   }
   /** Without the change that an earlier signature has added. */
   private get targets(): OKUTarget[] {

@@ -4,6 +4,7 @@ import { BlockchainDef, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SendReply } from '../../../coin/BlockchainTransaction'
+import { isKnown, lookUp } from '../../../payment/lookUp'
 import { type Book, type SendOptions, sendPayment } from '../../../payment/sendPayment'
 import { type Source, StoredModel, take, unlessRefused } from '../../../model'
 import type { MultisigAccount } from '../../../multisig/multisigModule'
@@ -278,7 +279,10 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
     if (this.Stage !== stages.SendActionTx) return this
     if (!this.ActionTx) throw new Error('The action has no transaction')
     if (this.ActionTxSigOrder) await this.followOrder(this.ActionTx, this.ActionTxSigOrder)
-    else this.lostTx = (await this.ActionTx.updateUnlessLost()) ? this.ActionTx : null
+    else {
+      await unlessRefused(this.ActionTx.updateTransactionInfo())
+      this.lostTx = this.ActionTx.state === 'dropped' ? this.ActionTx : null
+    }
     if (!this.ActionTx.isDecided) return this
     this.Stage = this.ActionTx.isAccepted ? stages.ActionTxConfirmed : stages.ActionTxContractFail
     this.BelongToToken.expectNewBalance()
@@ -340,7 +344,7 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
     if (this.Stage === stages.ActionTxConfirmed) return
     const exec = this.ActionTxSigOrder?.ExecTransaction
     const isNews = () => !!exec && exec.Hash !== this.ActionTx?.Hash
-    if (isNews() && (await exec!.askIfKnown()) === 'known' && isNews()) this.hadSendExecTransaction(exec!.Hash)
+    if (isNews() && isKnown(await lookUp(exec!)) && isNews()) this.hadSendExecTransaction(exec!.Hash)
   }
   /** The signed call is the order's. That the chain doesn't list it is no failure: the order has a next step. */
   private async followOrder(transaction: nstAdminActionTx, order: Order): Promise<void> {

@@ -5,7 +5,7 @@ import { deviceKey } from '@core/deviceKey'
 import { _t, BlockchainDef, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import { offerOutputs } from '../../../payment/refused'
+import { outputsToOffer } from '../../../payment/sentFrom'
 import { ask, type Source } from '../../../model'
 import type { HDWallet } from '../../../wallet/HDWallet'
 import { type BalanceReply, clientOf } from '../../account/AccountChain'
@@ -251,7 +251,9 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
   }
   /** The server lists an output until it has seen the payment that spends it. */
   private get spendable(): MoneroUTXO[] {
-    const sent = this.Transactions.filter(({ isLocalSendTx, isExpired }) => isLocalSendTx && !isExpired)
+    const sent = this.Transactions.filter(
+      ({ isLocalSendTx, state }) => isLocalSendTx && !['dropped', 'dead'].includes(state),
+    )
     const spent = new Set(sent.flatMap(({ InputCrystals }) => InputCrystals.map(({ PublicKey }) => PublicKey)))
     return this.UnspentCrystal.filter(({ PublicKey }) => !spent.has(PublicKey))
   }
@@ -265,9 +267,8 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     const FeeRate = Number(info.FeeRate) > 0 ? info.FeeRate : this.FeeRate
     const fee = BigInt(Math.ceil(Number(FeeRate ?? 0) * HIGHEST_SIZE))
     const needed = { receiver: ToAddress, amount: BigInt(Amount), fee }
-    const { offered: UTXO, claimsOffered } = offerOutputs(this, worthSpending(this.spendable, needed), needed)
-    const payment = this.newPayment({ ToAddress, Amount, FeeRate, FeeMask: this.FeeMask, UTXO })
-    return Object.assign(payment, { claimsOffered })
+    const UTXO = outputsToOffer(this, worthSpending(this.spendable, needed), needed)
+    return this.newPayment({ ToAddress, Amount, FeeRate, FeeMask: this.FeeMask, UTXO })
   }
 
   // The record

@@ -2,9 +2,10 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { largestFor } from '../../../coin/largestFor'
 import { ask, type Callback, type Source, take } from '../../../model'
+import type { Found } from '../../../payment/state'
 import { clientOf } from '../../account/AccountChain'
 import { AccountTransaction } from '../../account/accountTx'
 import type { KeyNode } from '../../keys'
@@ -176,15 +177,18 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
   }
 
   /** It holds until another payment has spent one of its inputs. */
-  protected override async standingOfUnlisted(): Promise<Standing> {
+  override async findUnlisted(): Promise<Found> {
     const { Coin } = this
-    if (!Coin) return 'unclear'
+    if (!Coin) return 'unknown'
     await Coin.getUnspendOut()
     const isUnspent = (input: MoneroUTXO) => Coin.UnspentCrystal.some(({ PublicKey }) => PublicKey === input.PublicKey)
-    return this.InputCrystals.every(isUnspent) ? this.standingOfUnused : this.standingOfUsed()
+    return this.InputCrystals.every(isUnspent) ? 'unlisted' : 'unknown'
   }
   override get claims(): readonly string[] {
-    return this.InputCrystals.length > 0 ? this.InputCrystals.map(({ claim }) => claim) : this.claimsOffered
+    return this.InputCrystals.map(({ claim }) => claim)
+  }
+  override get givesWayAfter(): number {
+    return 86_400_000
   }
 
   protected override get changing() {

@@ -7,6 +7,8 @@ import type { DotBalance } from '../client'
 import type { PolkadotNetwork } from '../network'
 import { PolkadotUtil } from '../util'
 import type { Receiver, TransactionDOT } from './TransactionDOT'
+import { lookUpOverdue } from '../../../payment/lookUp'
+import { nextNonce } from '../../../payment/sentFrom'
 
 type CoinRecord = NewRecord<'CoinDOTMgr'>
 
@@ -23,21 +25,11 @@ export class PolkadotDOT extends FixedFeeCoin<CoinRecord, TransactionDOT, DotBal
 
   protected override async takeWithBalance({ nonce }: DotBalance): Promise<void> {
     await this.readStoredHistory()
-    const Nonce = this.nonceBehind(nonce)
+    await lookUpOverdue(this)
+    const Nonce = nextNonce(this, nonce)
     this.Nonce = Nonce
     this.updatePureProperty({ Nonce })
   }
-  /**
-   * The server doesn't count what waits for a block. One that stands still doesn't count what has one, either. And one that lies
-   * may have listed what this address has never sent.
-   */
-  nonceBehind(told: number): number {
-    const isMined = (one: TransactionDOT) =>
-      one.isLocalSendTx && one.BlockNumber > 0 && one.FromAddress === this.Address
-    const mined = this.recentTransactions.filter(isMined)
-    return this.sentNonces.behind(Math.max(told, ...mined.map(({ Nonce }) => Nonce + 1)))
-  }
-
   override async isTooLittleFor(address: string, amount: string): Promise<boolean> {
     if (PolkadotUtil.isDeposit(amount)) return false
     const { balance } = await this.askForBalance(clientOf(this.RunInNetwork, this.chain.noClient), address)

@@ -2,8 +2,10 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { ask, type Source } from '../../../model'
+import { nextNonce } from '../../../payment/sentFrom'
+import type { Found } from '../../../payment/state'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
 import type { NonceReply } from '../../evm/source'
@@ -100,19 +102,19 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
     const client = clientOf(this.RunInNetwork, 'network error.')
     try {
       const { nonce } = await ask<NonceReply>((callback) => client.getTransactionCount(this.FromAddress, callback))
-      return { txNonce: this.Nonce, chainNonce: nonce, pendingNonce: this.Coin?.nonceBehind(nonce) ?? nonce }
+      return {
+        txNonce: this.Nonce,
+        chainNonce: nonce,
+        pendingNonce: this.Coin ? nextNonce(this.Coin, nonce, this) : nonce,
+      }
     } catch (cause) {
       throw new Error(noNonce(302), { cause })
     }
   }
-  /** Its era is long over, and its nonce still unused. */
-  protected override async standingOfUnlisted(): Promise<Standing> {
-    if ((await this.checkNonceForSending()).chainNonce > this.Nonce) return this.standingOfUsed()
-    return Date.now() - this.Time > LONG_AFTER_ERA ? 'impossible' : this.standingOfUnused
-  }
-
-  override get hasDeadline(): boolean {
-    return true
+  /** Its era may be long over, and its nonce still unused. */
+  override async findUnlisted(): Promise<Found> {
+    if ((await this.checkNonceForSending()).chainNonce > this.Nonce) return 'unknown'
+    return Date.now() - this.Time > LONG_AFTER_ERA ? 'dead' : 'unlisted'
   }
 
   // The record

@@ -1,8 +1,9 @@
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import type { SendReply, SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
+import type { SendReply, SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take } from '../../../model'
+import type { Found } from '../../../payment/state'
 import { AccountTransaction } from '../../account/accountTx'
 import type { KeyNode } from '../../keys'
 import { RippleWebSocketNetwork, type XrpBalance } from '../client'
@@ -70,29 +71,20 @@ export class TransactionXRP extends AccountTransaction<PaymentRecord> {
     return `${_t('sendTxPage.sequenceDifferent')}(${this.Sequence}vs${account.sequence})`
   }
 
-  /** It holds until another payment has taken its sequence. */
-  protected override async standingOfUnlisted(): Promise<Standing> {
+  override async findUnlisted(): Promise<Found> {
     const { Network: client } = this.RunInNetwork ?? {}
-    if (!client) return 'unclear'
+    if (!client) return 'unknown'
     const { sequence } = await ask<XrpBalance>((callback) => client.getBalance(this.FromAddress, callback))
-    if (sequence === undefined) return 'unclear'
-    return sequence <= this.Sequence ? 'lost' : this.standingOfUsed()
-  }
-  /** Whatever has used the sequence: histories list payments alone. */
-  protected override async isReplaced(): Promise<boolean> {
-    const { Network: client } = this.RunInNetwork ?? {}
-    if (!(client instanceof RippleWebSocketNetwork)) return super.isReplaced()
-    const hash = await client.hashOfSequence(this.FromAddress, this.Sequence)
-    return hash !== null && !Tools.isSameAddress(hash, this.Hash)
+    if (sequence === undefined) return 'unknown'
+    if (sequence <= this.Sequence) return 'unlisted'
+    // Whatever has used the sequence: histories list payments alone
+    const used =
+      client instanceof RippleWebSocketNetwork && (await client.hashOfSequence(this.FromAddress, this.Sequence))
+    return used && !Tools.isSameAddress(used, this.Hash) ? 'dead' : 'unknown'
   }
   override get claims(): readonly string[] {
     return [`${this.FromAddress} ${this.Sequence}`]
   }
-  /** The coin's own refresh keeps quiet about failures. */
-  override probeServer(): Promise<unknown> {
-    return ask((callback) => this.RunInNetwork!.Network!.checkActivity(this.FromAddress, callback))
-  }
-
   protected override get changing() {
     return ledgerFields
   }

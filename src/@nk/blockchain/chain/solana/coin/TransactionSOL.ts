@@ -1,7 +1,8 @@
 import { RedEvave, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
-import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import type { Source } from '../../../model'
+import type { Found } from '../../../payment/state'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
 import type { KeyNode } from '../../keys'
@@ -44,16 +45,16 @@ export class TransactionSOL extends FixedFeeTransfer<TransferRecord> {
     return { Hash: hash, RawTxData: rawTx }
   }
 
-  protected override async standingOfUnlisted(): Promise<Standing> {
+  override async findUnlisted(): Promise<Found> {
     const { Hash, RawTxData, Time } = this
-    if (!RawTxData) return 'unclear'
-    if (Date.now() - Time < LONG_AFTER_BLOCKHASH) return 'possible'
+    if (!RawTxData) return 'unknown'
+    if (Date.now() - Time < LONG_AFTER_BLOCKHASH) return 'unlisted'
     const client = clientOf(this.RunInNetwork, 'Network === null')
-    return (await client.isDropped(Hash, blockhashIn(RawTxData), Time - CLOCK_ERROR)) ? 'impossible' : 'unclear'
+    return (await client.isDropped(Hash, blockhashIn(RawTxData), Time - CLOCK_ERROR)) ? 'dead' : 'unlisted'
   }
 
-  override get hasDeadline(): boolean {
-    return true
+  override get givesWayAfter(): number {
+    return Infinity
   }
   /** A payment is tied to a recent block, not to a place among the account's own. */
   override get claims(): readonly string[] {

@@ -2,9 +2,10 @@ import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
-import { severalServers, type SignedAnswer, type Standing } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import type { Nonces } from '../../../payment/nonces'
 import { ask, RefusedError, type Source } from '../../../model'
+import type { Found } from '../../../payment/state'
 import type { Signature } from '../../evm/codec'
 import {
   createMultisigAccountTransaction,
@@ -41,9 +42,6 @@ import {
 // In milliseconds
 /** The server hears of a block's transactions a little after the block. */
 const INDEXING = 60_000
-const LIFETIME = 3_600_000
-/** No node takes a transaction that holds for longer. */
-const LONGEST_LIFETIME = 86_400_000
 
 /** What TRON changes in each kind of transaction of the EVM family. `limit` is what a call may cost at most, in sun. */
 // oxlint-disable-next-line typescript/no-explicit-any -- TypeScript takes no other constructor for a mixin
@@ -158,32 +156,20 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       return this
     }
 
-    /**
-     * By the chain's clock, since the phone's may be wrong. But a server may lie about that, and hide the payment: so as much
-     * time must have passed here as the signature may hold. One that lied before it has made that longer.
-     */
-    protected override async standingOfUnlisted(): Promise<Standing> {
-      const { Network: client, signedData } = this
-      if (!client || !signedData) return 'unclear'
+    /** Its time is over by the chain's clock, since the phone's may be wrong. */
+    override async findUnlisted(): Promise<Found> {
+      const { Network: client, RawTxData } = this
+      if (!client || !RawTxData) return 'unknown'
+      const { expiration } = Transaction.decode(hexToBytes(Tools.removeHexHeader(RawTxData))).raw_data
       const { timestamp } = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
-      const hasExpired = timestamp > Number(signedData.expiration) + INDEXING && this.hasOutlived
-      if (!hasExpired || (await this.isKnownToNode())) return 'possible'
-      return (await (await severalServers()).isUnknownToAll(this)) ? 'impossible' : 'possible'
+      const isOver = timestamp > Number(expiration) + INDEXING
+      return isOver && !(await this.isKnownToNode()) ? 'dead' : 'unlisted'
+    }
+    override get givesWayAfter(): number {
+      return Infinity
     }
     protected override async newestHeight(): Promise<number> {
       return (await ask<TronBlock>((callback) => this.Network!.getCurrentBlock(callback))).blockNum
-    }
-    private get signedData(): Transaction['raw_data'] | null {
-      return this.RawTxData ? Transaction.decode(hexToBytes(Tools.removeHexHeader(this.RawTxData))).raw_data : null
-    }
-    private get hasOutlived(): boolean {
-      const { expiration, timestamp } = this.signedData ?? { expiration: 0n, timestamp: 0n }
-      const lifetime = Math.min(Math.max(Number(expiration - timestamp), LIFETIME), LONGEST_LIFETIME)
-      return Date.now() - this.Time > lifetime
-    }
-    /** Later the balance is right without it, also where servers disagree on what became of it. */
-    override get isLeaving(): boolean {
-      return super.isLeaving && !this.hasOutlived
     }
     /** The server's index may stand still for hours while its node goes on. */
     private async isKnownToNode(): Promise<boolean> {
@@ -196,12 +182,6 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
         await asked('eth_gasPrice') // whoever refuses this as well is busy, and knows nothing for sure
         return false
       }
-    }
-    override get hasDeadline(): boolean {
-      return true
-    }
-    override get isBeforeDeadline(): boolean {
-      return !this.hasOutlived
     }
     /** The chain counts no transactions of an address. */
     override get claims(): readonly string[] {

@@ -1,8 +1,7 @@
 import { hexToBytes } from '@noble/hashes/utils.js'
 import { AppConfig } from '@core/globals'
 import { Tools } from '@core/tools'
-import type { Standing } from '../../../coin/BlockchainTransaction'
-import { hearServers } from '../../../network/hear'
+import type { Found } from '../../../payment/state'
 import { AltCoin, AltTransaction } from '../../utxo/altChain'
 import type { Target } from '../../utxo/selectCoins'
 import type { SigningRule } from '../../utxo/sign'
@@ -29,18 +28,11 @@ export class TransactionZEC extends AltTransaction {
   override async contextForSigner() {
     return { ...AppConfig.Settings.zcash, expiry: this.ExpiryHeight }
   }
-  override get hasDeadline(): boolean {
-    return true
-  }
-  protected override async standingOfUnlisted(): Promise<Standing> {
+  override async findUnlisted(): Promise<Found> {
     const { expiryOf } = await import('../sign')
     const expiry = this.RawTxData ? expiryOf(hexToBytes(this.RawTxData)) : 0
-    const isOver = (height: number) => expiry > 0 && height > expiry + MARGIN
-    // One server that lies could name any height, while another one doesn't list the payment yet
-    const heights = () => hearServers(this.RunInNetwork, (server) => this.askForHeight(server))
-    const { isAnyUnheard } = await import('../../../payment/severalServers')
-    const told = isOver(await this.askForHeight()) ? await heights() : null
-    return told?.every(isOver) && !isAnyUnheard(this, told) ? 'impossible' : super.standingOfUnlisted()
+    const isOver = expiry > 0 && (await this.askForHeight()) > expiry + MARGIN
+    return isOver ? 'dead' : super.findUnlisted()
   }
 }
 
