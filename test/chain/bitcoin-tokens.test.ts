@@ -23,6 +23,11 @@ it('sends USDT on Omni from the outputs of the BTC coin', async () => {
   wallet.HoldingChainCoin.push(usdt)
   await usdt.getBalance()
   expect(usdt.Balance.defaultUnit).toBe('50')
+  const cost = (rate: number) => Number(usdt.costAt(rate)) - Number(btc.ValidBalance.sat)
+  expect(cost(80)).toBeLessThan(0)
+  await usdt.createNewTransaction([{ address: friend, value: '1' }], 80)
+  expect(cost(100)).toBeGreaterThan(0)
+  await expect(usdt.createNewTransaction([{ address: friend, value: '1' }], 100)).rejects.toThrow()
 
   const transfer = await usdt.createNewTransaction([{ address: friend, value: '2000000000' }], 1)
   const asked = { Token: usdt, ToAddress: friend, Amount: '2000000000' }

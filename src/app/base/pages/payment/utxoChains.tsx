@@ -19,7 +19,7 @@ import { UIMgr } from '../../ui/navigation/navigation'
 import { followPayments, refreshCoin } from './refreshCoin'
 import { type AmountRule, leastOutput, plainDigits } from '../../ui/amount'
 import { LAST_POSITION } from './feeScale'
-import { emptyForm, type FormState, PaymentPage, type PaymentProps } from './PaymentPage'
+import { emptyForm, feeAlone, type FormState, PaymentPage, type PaymentProps } from './PaymentPage'
 import { signByWalletKind } from './signing'
 import { TokenListSelectActionSheet } from './TokenListSelectActionSheet'
 import { whyFailed } from '../../ui/whyFailed'
@@ -27,6 +27,8 @@ import './payment.css'
 
 /** A coin or token that pays from unspent outputs. */
 export interface UtxoPayer extends BlockChainCoin, Partial<Pick<UtxoCoin, 'choose' | 'mostFor'>> {
+  /** What another coin pays for a transfer, in its smallest unit. */
+  costAt?(feeRate: string | number): string | null
   createNewTransaction(
     targets: readonly Target[],
     feeRate: string | number,
@@ -245,6 +247,9 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     if (this.waitsForBlock.gt(0)) return _t('paymentBTCPage.ValidBalanceInsufficient')
     if (this.paysOwnFee) return _t('paymentBTCPage.noFeeMsg')
     // Whoever has USDT alone could send as little as he likes
+    const { payer } = this
+    const cost = this.Token.costAt?.(this.state.selectFeeRate)
+    if (cost) return feeAlone(payer.formatValue(cost).defaultUnit, payer.ValidBalance.defaultUnit, payer.Symbol)
     return _t('paymentBTCPage.txfeeNoEnoughInfo').replace('{}', () => this.Token.GasToken?.Symbol ?? 'BTC')
   }
 

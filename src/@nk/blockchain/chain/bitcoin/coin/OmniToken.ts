@@ -73,6 +73,15 @@ export class OmniToken extends LayerToken<NewRecord<'CoinOmniMgr'>, TransactionO
     return { ...reply, id: reply.propertyID }
   }
 
+  /** In satoshis: the most that BTC pays for a transfer. */
+  costAt(feeRate: string | number): string | null {
+    const { BelongBTC: btc, Address: address } = this
+    if (!btc || !address) return null
+    return BigNumber(btc.ValidBalance.sat)
+      .minus(btc.mostFor(address, [{ address, value: REFERENCE }], feeRate))
+      .toFixed()
+  }
+
   /** A transfer goes to one receiver: only the first target counts. */
   async createNewTransaction([target]: readonly Target[], feeRate: string | number): Promise<TransactionOmni> {
     if (!target) throw new Error('no output target')
