@@ -145,11 +145,12 @@ test.each([
 })
 
 test.each([
-  [600, null],
-  [0, 'You can send up to 98.73 TRX. The rest pays the fee.'],
-])('with %i free bytes a form that sends all TRX says: %s', (FreeNetRemaining, reason) => {
+  [600, '99', null],
+  [600, '99.1', 'More than you have (Balance 99 TRX)'],
+  [0, '99', 'You can send up to 98.73 TRX. The rest pays the fee.'],
+])('with %i free bytes a form that sends %s of 99 TRX says: %s', (FreeNetRemaining, inputAmount, reason) => {
   const trx = Object.assign(coin({ Name: BlockchainDef.COIN_NAME.TRX }, '99000000') as TronTRX, { FreeNetRemaining })
-  expect(filled(new PaymentTRXPage({ token: trx } as never), { inputAmount: '99' }).amountProblem()).toBe(reason)
+  expect(filled(new PaymentTRXPage({ token: trx } as never), { inputAmount }).amountProblem()).toBe(reason)
 })
 
 test.each([

@@ -537,8 +537,8 @@ export abstract class PaymentPage<
   protected limitText(fee = this.ownFee()): string | null {
     const { Symbol } = this.Token
     const { balance, least = '0' } = this.amountRule()
-    const most = fee && BigNumber(balance).minus(fee)
-    if (!most) return null
+    if (!fee?.gt(0)) return null
+    const most = BigNumber(balance).minus(fee)
     if (most.lte(0) || most.lt(least)) return feeAlone(fee, balance, Symbol)
     return _t('paymentETHPage.upTo').replace('{}', () => formatRest(most, Symbol))
   }
