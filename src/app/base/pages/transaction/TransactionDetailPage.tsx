@@ -1,6 +1,7 @@
 import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
+import { HOUR, LIMIT, SECOND } from '@core/spans'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { NavBarPage } from '../../ui/BasePage'
 import { PullRefresh } from '../../ui/lists/PullRefresh'
@@ -21,9 +22,9 @@ interface Props {
   ourAddress?: string
 }
 
-const LIMIT = 15_000
-/** Whoever still waits may think of paying in another way. */
-const LATE = 3_600_000
+const ASK_AGAIN = 15 * SECOND
+/** A user who still waits then may think of paying in another way. */
+const LATE = HOUR
 const directions = {
   SEND: 'txDetailPage_ETH.sent',
   RECEIPT: 'txDetailPage_ETH.received',
@@ -41,6 +42,49 @@ const drawParties = (title: string, parties: readonly Party[]) =>
   )
 const drawRow = (row: Row) => <RowView key={row.title} {...row} />
 
+const isUnconfirmed = ({ isPoolTx, isUnlisted }: BlockchainTransaction) => isPoolTx || isUnlisted
+
+/** Why the money hasn't arrived, or may not. */
+function caveatOn({ transaction, ourAddress }: Props): string | null {
+  const isLate = transaction.isWaiting && Date.now() - transaction.Time > LATE
+  return (
+    whyUnpaid(transaction) ??
+    (isForeignNothing(transaction, ourAddress) ? _t('coinPage.foreignNothing') : null) ??
+    (transaction.isUnlisted ? _t('sendTxPage.notListed') : null) ??
+    (isLate ? _t('sendTxPage.mayArrive') : null)
+  )
+}
+
+/** A plain payment that has come from somebody else. */
+function isPaidByOthers({ transaction, ourAddress }: Props): boolean {
+  const isCoinBase = 'isCoinBase' in transaction && transaction.isCoinBase
+  const isPlain = !isCoinBase && !transaction.T2TDExchangeOrder && !transaction.isNFTTransaction
+  const hasFailed = !isUnconfirmed(transaction) && stateOf(transaction) === 'failed'
+  const isGood = !hasFailed && !caveatOn({ transaction, ourAddress })
+  return isPlain && isGood && transaction.TxDirection(ourAddress) === 'RECEIPT'
+}
+
+/** How much has moved, which way, and what became of it. */
+function drawOutcome({ transaction, ourAddress, hidesAmount }: Props & { hidesAmount?: boolean }): ReactNode {
+  const state = isUnconfirmed(transaction) ? 'pending' : stateOf(transaction)
+  const direction = state !== 'failed' && _t(directions[transaction.TxDirection(ourAddress)])
+  const caveat = caveatOn({ transaction, ourAddress })
+  return (
+    <div className="card center">
+      <span className="tile big">
+        <StateIcon state={state} />
+      </span>
+      {!hidesAmount && <Amount text={transaction.AmountString().defaultUnit} size="hero" />}
+      <small>
+        {transaction.isNFTTransaction ? (transaction.Coin?.Name ?? 'NFT') : transaction.TokenSymbol}{' '}
+        {changesAccount(transaction) ? _t('coinPage.changesAccount') : direction}
+      </small>
+      <b className={`state ${state}`}>{isUnconfirmed(transaction) ? _t('coinPage.unconfirmed') : stateText(state)}</b>
+      {caveat && <small>{caveat}</small>}
+    </div>
+  )
+}
+
 /** The details of a transaction. What they are depends on the route. */
 export class TransactionDetailPage extends NavBarPage<Props, { canSendAgain: boolean }> {
   override state = { canSendAgain: false }
@@ -54,7 +98,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { canSendAgain: boo
   }
   protected override onFront(): void {
     if (this.isOpen) void this._updateTxInfo()
-    else this.refreshPage() // the list behind may have heard first
+    else this.refreshPage() // the list behind may have asked first
   }
   private get isOpen(): boolean {
     const { transaction } = this.props
@@ -66,7 +110,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { canSendAgain: boo
     this.runDelay(() => {
       this.runInCurrentScene(() => this.onFront())
       this.keepAsking()
-    }, LIMIT)
+    }, ASK_AGAIN)
   }
   private get layout() {
     return layouts[this._pageSceneKey]
@@ -94,7 +138,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { canSendAgain: boo
       .catch((error: unknown) => console.log('update tx info fail: ', error))
       .then(() => transaction.isWaiting && !!transaction.RawTxData && transaction.lastSaid !== 'listed')
     const late = (canSendAgain: boolean) => this.setState({ canSendAgain })
-    late(await this.waitFor(refresh, { limit: LIMIT, late }).catch(() => false))
+    late(await this.waitFor(refresh, { limit: LIMIT.usual, late }).catch(() => false))
     this.refreshPage()
   }
 
@@ -106,39 +150,17 @@ export class TransactionDetailPage extends NavBarPage<Props, { canSendAgain: boo
     const { from, to } = layout.parties(transaction, { ourAddress, order })
     const rows = [...layout.rows(transaction), noteRow(transaction)].filter((row) => row !== null)
     const mainRows = rows.filter(({ isMain }) => isMain)
-    const isUnconfirmed = transaction.isPoolTx || transaction.isUnlisted
-    const state = isUnconfirmed ? 'pending' : stateOf(transaction)
-    const isLate = transaction.isWaiting && Date.now() - transaction.Time > LATE
-    const why =
-      whyUnpaid(transaction) ??
-      (isForeignNothing(transaction, ourAddress) ? _t('coinPage.foreignNothing') : null) ??
-      (transaction.isUnlisted ? _t('sendTxPage.notListed') : null) ??
-      (isLate ? _t('sendTxPage.mayArrive') : null)
-    const isCoinBase = 'isCoinBase' in transaction && transaction.isCoinBase
-    const hasPayer = !isCoinBase && !order && !transaction.isNFTTransaction && from.length > 0
-    const isPaid = hasPayer && !why && state !== 'failed' && transaction.TxDirection(ourAddress) === 'RECEIPT'
     return (
       <PullRefresh onRefresh={() => this._updateTxInfo()} refreshingText={_t('txDetailPage_ETH.updating')}>
         <TokenCaveat coin={transaction.Coin} />
-        <div className="card center">
-          <span className="tile big">
-            <StateIcon state={state} />
-          </span>
-          {!layout.hidesAmount?.(transaction) && <Amount text={transaction.AmountString().defaultUnit} size="hero" />}
-          <small>
-            {transaction.isNFTTransaction ? (transaction.Coin?.Name ?? 'NFT') : transaction.TokenSymbol}{' '}
-            {changesAccount(transaction)
-              ? _t('coinPage.changesAccount')
-              : state !== 'failed' && _t(directions[transaction.TxDirection(ourAddress)])}
-          </small>
-          <b className={`state ${state}`}>{isUnconfirmed ? _t('coinPage.unconfirmed') : stateText(state)}</b>
-          {why && <small>{why}</small>}
-        </div>
+        {drawOutcome({ ...this.props, hidesAmount: layout.hidesAmount?.(transaction) })}
         {!layout.hidesExchange && <T2TDExchangeOrderDetailView T2TDExchangeOrder={order} />}
         {from.length + to.length > 0 && (
           <div className="card">
             {drawParties(_t('txDetailPage_ETH.from'), from)}
-            {isPaid && <small className="refunds">{_t('txDetailPage_ETH.refunds')}</small>}
+            {from.length > 0 && isPaidByOthers(this.props) && (
+              <small className="refunds">{_t('txDetailPage_ETH.refunds')}</small>
+            )}
             {drawParties(_t('txDetailPage_ETH.to'), to)}
           </div>
         )}
