@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
+import { MINUTE } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { BlockChainCoin } from '../../coin/BlockChainCoin'
@@ -18,8 +19,8 @@ import { NorvikDAduriToken } from './token'
 
 export type TokenRecord = NewRecord<'CoinERC20Mgr'>
 
-/** Milliseconds for which the last answer holds. */
-const DECIMALS_HOLD = 60_000
+/** For so long the last answer holds. */
+const DECIMALS_HOLD = MINUTE
 
 /** A token of a contract, held by one address. */
 export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends NorvikDAduriToken<

@@ -1,5 +1,6 @@
 import { BlockchainDef } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
+import { MINUTE } from '@core/spans'
 import { Tools } from '@core/tools'
 import { readRows } from '../../coin/soundRows'
 import { ask, type Callback, type Source } from '../../model'
@@ -134,8 +135,8 @@ interface Energy {
 }
 
 const PAGE_SIZE = 30
-/** In milliseconds. A payment that is tied to an older block may expire before it leaves. */
-const OUTDATED = 600_000
+/** A payment that is tied to an older block may expire before it leaves. */
+const OUTDATED = 10 * MINUTE
 const noAccount = { balance: '0', freeNetLimit: 0, freeNetRemaining: 0 }
 const { TRXTX, TRC10TX, TRC20TX } = names.TX_TYPE
 const txTypes: Readonly<Record<string, string>> = { 0: TRXTX, 1: TRC10TX, 2: TRC20TX }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { install, RedEvave } from '@core/globals'
+import { MINUTE, SECOND } from '@core/spans'
 import { T2TDexExchangeTag, type T2TDexOrderBase } from '@function_module/exchange'
 import type { ExchangePair } from '@function_module/exchange/pairs'
 import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
@@ -103,7 +104,7 @@ test('only a fresh rate that fits its prices makes an order', async () => {
   const terms = ['1 ZUL-OKU ≈ 1 OKU-ZUL (ERC20)', 'Exchange fee 100‰', claim]
   expect([...amounts(), ...form.rateLines]).toEqual(['100', '90', ...terms])
 
-  vi.setSystemTime(Date.now() + 5 * 60_000 + 1000)
+  vi.setSystemTime(Date.now() + 5 * MINUTE + SECOND)
   expect(form.isExchangeParamsExpire).toBe(true)
   vi.useRealTimers()
 
