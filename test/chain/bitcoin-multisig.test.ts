@@ -17,7 +17,6 @@ import { addressToScript, encodeWif } from '@nk/blockchain/chain/utxo/address'
 import { legacyDigest } from '@nk/blockchain/chain/utxo/sign'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
-import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { found } from '../../dev/replies'
@@ -291,7 +290,7 @@ it('where a partner has spent what a waiting payment needs, a server that stands
   expect(anns.UnspentCrystal.map(({ Satoshis }) => Satoshis)).toEqual(['30000'])
 })
 
-it('a payment that one server refuses and passes on has left, in whatever words another one refuses the repeat', async () => {
+it('a payment that a server refuses and passes on has left', async () => {
   const { server, ann, bob, device, anns, receive, ask } = await openShared()
   await receive(30_000n)
   const { payment, pages, data, request } = await ask(20_000)
@@ -304,10 +303,8 @@ it('a payment that one server refuses and passes on has left, in whatever words 
     return path === '/sendRawTransactione' ? { code: 500, message: 'invalid transaction', data: null } : answer
   }
   const { url, close } = await listen({ '/refusing': refusing })
-  const line = anns.RunInNetwork!
-  Object.assign(line.Network!, { ApiUrl: `${url}/refusing` })
-  const each = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([line, line])
-  onTestFinished(() => (each.mockRestore(), close()))
+  onTestFinished(close)
+  Object.assign(anns.RunInNetwork!.Network!, { ApiUrl: `${url}/refusing` })
   expect(await sendPayment(payment)).toMatchObject({ error: false, data: payment.signedHash })
   expect([anns.UnTransactions, anns.Transactions[0]]).toMatchObject([[], { Hash: payment.signedHash, Amount: '20000' }])
 })

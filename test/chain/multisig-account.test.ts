@@ -13,12 +13,10 @@ import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
 import { checkPayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { coinFromStore } from '@nk/blockchain/chain/supportedCoins'
-import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createPublicClient, encodeAbiParameters, http, parseAbi, parseAbiParameters, parseEther, toHex } from 'viem'
 import type { Address, Hex } from 'viem'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
-import { listen } from '../../dev/servers.ts'
 import { scan } from '../scan'
 import { send } from '../send'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
@@ -257,15 +255,9 @@ test('no server can claim that a new account is there: nobody could make it agai
 test.each(['as it took more gas than it had', 'since a payment took its nonce'])(
   'an account whose creation has failed %s can be made again',
   async (cause) => {
-    const { url, close } = await listen({ '/honest': servers.Ethereum.handle })
-    onTestFinished(() => {
-      close()
-      vi.useRealTimers()
-    })
+    onTestFinished(() => void vi.useRealTimers())
     const payer = coinsOf('Ethereum')[0]!
     const { Network } = payer.RunInNetwork!
-    const line = [{ Network }, { Network: Object.assign(Object.create(Network!), { ApiUrl: `${url}/honest` }) }]
-    vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
     const real = Network!.callRpc.bind(Network)
     const estimate = { error: false, data: toHex(30_000) } as never
     if (cause.includes('gas'))

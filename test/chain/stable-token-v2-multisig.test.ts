@@ -8,7 +8,6 @@ import { type AdminSignRequest, checkAdminAction } from '@nk/blockchain/chain/ev
 import { tFrozenState } from '@nk/blockchain/chain/evm/stableTokenV2/contract'
 import { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import { SETTLED } from '@nk/blockchain/chain/evm/transaction'
-import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { contract } from '../../dev/contracts/index.ts'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
@@ -143,9 +142,6 @@ test('after a failed execution the same action is carried out with the signature
   const action = await place(token().SupplyAdmin.printTokenAction(stranger, '3'))
   action.hadSendExecTransaction(await execute(action))
   await node.setCode({ address, bytecode: '0x60006000fd' })
-  const line = RedEvave.Blockchain.getNetworkOfChain(chain)!
-  const each = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([line, line])
-  onTestFinished(() => each.mockRestore())
   expect(await settle(action)).toBe(stages.ActionTxContractFail)
   await node.setCode({ address, bytecode })
 

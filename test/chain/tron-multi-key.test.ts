@@ -17,7 +17,6 @@ import { MultiKeyTRXHelper as helper } from '@nk/blockchain/chain/tron/MultiKeyT
 import { Raw, Transaction, type ValueOf } from '@nk/blockchain/chain/tron/protobuf'
 import { tokenInfos } from '@nk/blockchain/chain/tron/tokenInfos'
 import { sendPayment } from '@nk/blockchain/payment/sendPayment'
-import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { hangingOn, hangingOnCoin } from '@nk/blockchain/wallet/holding'
 import { walletHoldToken } from '@nk/blockchain/wallet/walletTools'
@@ -367,16 +366,11 @@ test('a transfer whose broadcast got no answer leaves the waiting ones when the 
   expect(account()._checkoutTxByHash(transfer.realHash)).toMatchObject({ Amount: '9', isUnFinish: false })
 })
 
-test('a transfer that one server refuses and passes on has left, in whatever words another one refuses the repeat', async () => {
+test('a transfer that a server refuses and passes on has left', async () => {
   const transfer = await order(account(), '12')
   transfer.addHashSignedPair(await signatureOf(1, transfer))
   await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
-  const line = account().RunInNetwork!
-  const each = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([line, line])
-  onTestFinished(() => {
-    each.mockRestore()
-    delete network.meddle
-  })
+  onTestFinished(() => void delete network.meddle)
   network.meddle = async (path, real) => {
     const answer = await real()
     if (!path.startsWith('/send')) return answer

@@ -1,4 +1,7 @@
-import { hear } from './hear'
+import { pause } from '@core/tools'
+
+/** Milliseconds that further servers have once one has answered. */
+const PATIENCE = 4000
 
 /**
  * For what is signed and stands on no screen: the answer that two servers share. Where only one of them answers it is believed,
@@ -8,10 +11,12 @@ export async function agreeing<Server, Answer>(
   servers: readonly Server[],
   question: (server: Server) => Promise<Answer>,
 ): Promise<{ readonly answer: Answer; readonly toldBy: Server | null } | null> {
-  const asked = servers.map(async (server) => ({ answer: await question(server), toldBy: server }))
-  const [told = await asked[0]!, ...others] = await hear(asked)
-  if (others.length === 0) return told
-  const texts = [told, ...others].map(({ answer }) => JSON.stringify(answer))
-  const agreed = texts.findIndex((text, n) => texts.includes(text, n + 1))
-  return agreed < 0 ? null : { answer: [told, ...others][agreed]!.answer, toldBy: null }
+  const told: { readonly answer: Answer; readonly toldBy: Server }[] = []
+  const asked = servers.map(async (server) => told.push({ answer: await question(server), toldBy: server }))
+  await Promise.any(asked).catch(() => asked[0]) // its reason, where none answers
+  await Promise.race([Promise.allSettled(asked), pause(PATIENCE)])
+  if (told.length === 1) return told[0]!
+  const texts = told.map(({ answer }) => JSON.stringify(answer))
+  const agreed = told.find((_, n) => texts.includes(texts[n]!, n + 1))
+  return agreed ? { answer: agreed.answer, toldBy: null } : null
 }

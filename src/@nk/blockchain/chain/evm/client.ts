@@ -93,12 +93,12 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   }
   private countTransactions(
     ispending: boolean,
-    ...[address, callback, least = 0]: Parameters<EvmDataSource['getTransactionCount']>
+    ...[address, callback]: Parameters<EvmDataSource['getTransactionCount']>
   ): void {
     const reply = (nonce: unknown) => ({ address, nonce: Number(wholeNumber(nonce)) })
     this.post('/nonce', { [this.wire.address]: address, ispending }, callback, reply, {
       nothing: this.orNothing(reply(0)),
-      isNothing: (answer) => answer.nonce < least,
+      isNothing: (answer) => answer.nonce === 0,
     })
   }
 

@@ -47,9 +47,8 @@ export interface RpcRequest {
 /** What the models of the EVM family ask of a chain's source. An operation that a source lacks is absent. */
 export interface EvmDataSource extends ChainDataSource {
   getBalance(address: string, callback: Callback<BalanceReply>, doubts?: Doubts<BalanceReply>): void
-  /** A count below `least` counts only where no other server tells of more. */
-  getTransactionCount(address: string, callback: Callback<NonceReply>, least?: number): void
-  getTransactionCountWithPending?(address: string, callback: Callback<NonceReply>, least?: number): void
+  getTransactionCount(address: string, callback: Callback<NonceReply>): void
+  getTransactionCountWithPending?(address: string, callback: Callback<NonceReply>): void
   getTransactionList: List
   getMoreTransactionList?: List
   getInternalTransactionList?: List

@@ -137,11 +137,11 @@ export class PolygonScanNetwork extends DataServerClient {
   }
   private countTransactions(
     tag: string,
-    ...[address, callback, least = 0]: Parameters<EvmDataSource['getTransactionCount']>
+    ...[address, callback]: Parameters<EvmDataSource['getTransactionCount']>
   ): void {
     const read = (nonce: unknown) => ({ address, nonce: Number(quantity(nonce)) })
     this.proxy('eth_getTransactionCount', { tag, address }, callback, read, {
-      isNothing: (answer) => answer.nonce < least,
+      isNothing: (answer) => answer.nonce === 0,
     })
   }
 
