@@ -328,6 +328,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     const { form, isLocked } = this
     const hidden = { text: `${_t('T2TExchange.balance')}: ${HIDDEN}` }
     const { FromTokenInfo, ToTokenInfo } = form.CurrentT2TExchange ?? {}
+    const isWrong = form.paymentHint.isWrong || form.provideHint.isWrong
     const field = (side: Side) => ({
       onChoose: this.tokenChoice(side),
       onChange: (text: string) => {
@@ -371,7 +372,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
           ) : (
             <MainButton
               isReady={form._isExchangeButtonEnable()}
-              missing={Number(form.payment) > 0 ? null : _t('paymentETHPage.enterAmount')}
+              missing={Number(form.payment) > 0 || isWrong ? null : _t('paymentETHPage.enterAmount')}
               onPress={() => void this.onExchangeButtonClicked()}
             >
               {_t('T2TExchange.exchange')}
