@@ -1,7 +1,7 @@
 import { AppFileSys } from './files'
 import { HDownloader } from './globals'
 import { UNASKED } from './httpRequest'
-import { LIMIT, MINUTE } from './spans'
+import { MINUTE, SECOND } from './spans'
 import { isRecent, Tools } from './tools'
 
 interface FileReply {
@@ -12,7 +12,7 @@ interface FileReply {
 }
 
 /** After this time a download that never ended no longer stands in the way. */
-const DUPLICATE_WINDOW = LIMIT.usual
+const DUPLICATE_WINDOW = 20 * SECOND
 /** Screens ask for a picture each time they are drawn: one that can't be had would be fetched again and again. */
 const REST = 10 * MINUTE
 

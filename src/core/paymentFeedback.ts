@@ -36,7 +36,7 @@ export class paymentFeedback extends MultilineHttpRequest {
         },
       }),
     )
-    await Tools.timeoutForPromise(answer, LIMIT.usual).catch((error: Error) => {
+    await Tools.timeoutForPromise(answer, LIMIT.patient).catch((error: Error) => {
       throw error === PROMISE_TIMEOUT ? new Error('Network time out') : error
     })
     return 'Feedback check done'

@@ -9,8 +9,10 @@ export const DAY = 24 * HOUR
 export const LIMIT = {
   /** For what the page can do without. */
   quick: 10 * SECOND,
-  /** For one question to a server, a card or a device. */
-  usual: 20 * SECOND,
+  /** For one question to a server. */
+  usual: 15 * SECOND,
+  /** For a card or a device, and for a server that has more to do. */
+  patient: 20 * SECOND,
   /** For several questions, one after the other, and for what is sent. */
   long: 30 * SECOND,
 } as const

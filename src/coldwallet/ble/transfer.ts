@@ -81,7 +81,7 @@ export class BLEDeviceCSWallet extends BLEDevice {
       const fail = (reason: unknown) => end(() => reject(new Error(reasonOf(reason))))
       const awaitFrame = () => {
         clearTimeout(silence)
-        silence = setTimeout(fail, LIMIT.usual, 'notify ble data fail!')
+        silence = setTimeout(fail, LIMIT.patient, 'notify ble data fail!')
       }
       const onValue = (value: string | null) => {
         if (isOver) return
@@ -171,7 +171,7 @@ async function connect(device: BLEDevice, signal: AbortSignal): Promise<void> {
     timer = setTimeout(() => {
       console.log('ble connect time out')
       reject(new Error('Connect timeout'))
-    }, LIMIT.usual)
+    }, LIMIT.patient)
   })
   await Promise.race([device.connect().catch(failsAs('Connect device fail')), givenUp]).finally(() =>
     clearTimeout(timer),

@@ -1,6 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
-import { LIMIT } from '@core/spans'
+import { SECOND } from '@core/spans'
 import { Tools } from '@core/tools'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -123,6 +123,7 @@ class BitcoinRow extends PaymentRow<UtxoCoin | OmniToken> {
 
 /** In drops: less does not open an account, and is lost with the fee. */
 const XRP_ACTIVATION = 20_100_000
+const ACTIVATION_LIMIT = 6 * SECOND
 
 class XrpRow extends PaymentRow<RippleXRP> {
   protected readonly usualPrice = 12
@@ -137,7 +138,7 @@ class XrpRow extends PaymentRow<RippleXRP> {
     if (!transaction || !client) return null
     if (toAddress === coin.Address) throw new Error(_t('paymentXRPPage.canNotPaymentToSelf'))
     const asked = ask<Activity>((callback) => client.checkActivity(toAddress, callback))
-    const { isActivity } = await Tools.timeoutForPromise(asked, LIMIT.quick)
+    const { isActivity } = await Tools.timeoutForPromise(asked, ACTIVATION_LIMIT)
     if (!isActivity && BigNumber(amount).lt(XRP_ACTIVATION))
       throw new Error(_t('paymentXRPPage.destinationNotActivityMsg'))
     return transaction

@@ -50,7 +50,7 @@ const isGood = (reply: unknown) => typeof Reflect.get(Object(reply), 'error') ==
 
 class ServiceLine extends MultilineHttpRequest {
   /** Over HTTP/1.1 a browser opens six connections to a host: questions that hang would keep the chains' from theirs. */
-  protected override readonly longest = LIMIT.usual
+  protected override readonly longest = LIMIT.patient
 }
 
 /** The envelope of the exchange service: a form whose first field is `method`. */

@@ -76,7 +76,7 @@ export class nfcManager {
       })
       return sameTag()
     }
-    const written = await Tools.timeoutForPromise(write(), LIMIT.usual)
+    const written = await Tools.timeoutForPromise(write(), LIMIT.patient)
     if (written.text !== text) throw new Error(_t('nfcManager.notWritten'))
   }
 

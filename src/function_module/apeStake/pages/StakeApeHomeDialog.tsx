@@ -64,7 +64,7 @@ export class StakeApeHomeDialog extends BaseDialog<Props, State> {
       watchdog = this.runDelay(() => {
         this.toastMessage(_t('common.updateTimeOut'), 1000)
         watchdog = this.runDelay(reject, 1200, new Error('update info timeout.'))
-      }, LIMIT.usual)
+      }, LIMIT.patient)
     })
     try {
       await Promise.race([this.readFigures(), timeUp])

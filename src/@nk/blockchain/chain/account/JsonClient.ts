@@ -6,7 +6,7 @@ import { failure, readAnswer } from '../../network/DataServerClient'
 
 /** The client of a public service that has one base and answers plain JSON. */
 export class JsonClient extends HttpRequestBase {
-  protected override readonly longest = LIMIT.usual
+  protected override readonly longest = LIMIT.patient
 
   /** `read` turns the reply into the result; whatever it throws is the failure. */
   protected request<D, T>(request: Omit<HttpRequest, 'callback'>, callback: Callback<T>, read: (data: D) => T): void {

@@ -119,7 +119,7 @@ export class NorvikAPTNetwork implements EvmDataSource {
     if (!this.base) throw new RefusedError('invalid url')
     const { status, ok, body } = await fetchForeign(this.base + path, {
       ...request,
-      signal: AbortSignal.timeout(LIMIT.usual),
+      signal: AbortSignal.timeout(LIMIT.patient),
     })
       .then(async (response) => ({
         status: response.status,

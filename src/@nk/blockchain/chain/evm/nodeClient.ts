@@ -22,7 +22,7 @@ async function callNode<T>(url: string, method: string, params: readonly unknown
     // Nodes allow a page no other header
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ jsonrpc: '2.0', id: 1, method, params }),
-    signal: AbortSignal.timeout(LIMIT.usual),
+    signal: AbortSignal.timeout(LIMIT.patient),
   }).catch((cause: unknown) => Promise.reject(new UncertainError(_t('common.noAnswer'), { cause })))
   const { result, error } = Object(await response.json().catch(() => null)) as { result?: T; error?: Row }
   if (error) throw new (error.code === INTERNAL_ERROR ? UncertainError : RefusedError)(text(error.message))

@@ -54,7 +54,7 @@ class Connection {
     clearTimeout(this.idle)
     this.idle = setTimeout(() => this.end(), IDLE)
     // After such a silence the connection is dead, whatever it says
-    const limit = setTimeout(() => this.end(), LIMIT.usual)
+    const limit = setTimeout(() => this.end(), LIMIT.patient)
     try {
       await this.opened
       if (this.hasEnded) return null

@@ -76,7 +76,7 @@ export class CreateCardWalletPage extends CardPage<Props, State> {
     return wallet.textToRepeat(await this.waitForCard())
   }
   private waitForCard() {
-    return Tools.timeoutForPromise(this.readTag(), LIMIT.usual)
+    return Tools.timeoutForPromise(this.readTag(), LIMIT.patient)
   }
   /** Stretching the password stops the screen: the text must be drawn before. */
   private step(text: string): Promise<void> {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
-import { LIMIT } from '@core/spans'
+import { SECOND } from '@core/spans'
 import { Tools } from '@core/tools'
 import { DUDWallet } from '@nk/blockchain/card/DUDWallet'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
@@ -15,6 +15,8 @@ import { CardScanPage } from './CardPage'
 import { CardNumberLine } from './parts'
 import { whyFailed } from '../../ui/whyFailed'
 import './cardWallet.css'
+
+const REFRESH_LIMIT = 17.8 * SECOND
 
 /** Shows the coins of a card without binding it. */
 export class ObserveCardWalletBalancePage extends CardScanPage {
@@ -58,7 +60,7 @@ export class ObserveCardWalletBalancePage extends CardScanPage {
 
   async refreshCoinList(): Promise<void> {
     const refresh = this.Wallet?.updateHoldingChainCoinBalance(() => this.refreshPage())
-    await Tools.timeoutForPromise(Promise.resolve(refresh), LIMIT.usual).catch((error: unknown) =>
+    await Tools.timeoutForPromise(Promise.resolve(refresh), REFRESH_LIMIT).catch((error: unknown) =>
       console.log('updateHoldingChainCoinBalance error: ', error),
     )
   }

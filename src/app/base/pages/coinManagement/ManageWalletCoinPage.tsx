@@ -89,7 +89,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
   private async knowsDecimals(coin: BlockChainCoin): Promise<boolean> {
     coin.updateTokenWithInfo({ WalletID: this.wallet.WalletID })
     try {
-      await this.waitFor(coin.checkDecimals(), { busy: _t('manageHDWalletCoinPage.addingCoin'), limit: LIMIT.usual })
+      await this.waitFor(coin.checkDecimals(), { busy: _t('manageHDWalletCoinPage.addingCoin'), limit: LIMIT.patient })
     } catch (error) {
       if (coin.Decimal < 0) this.showAlert(_t('manageHDWalletCoinPage.addFail'), whyFailed(error))
     }

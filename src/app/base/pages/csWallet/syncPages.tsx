@@ -1,7 +1,7 @@
 import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { _t, AppConfig, BlockchainDef, iOS, RedEvave } from '@core/globals'
-import { LIMIT } from '@core/spans'
+import { SECOND } from '@core/spans'
 import { Tools } from '@core/tools'
 import { codeVersionOf, csWalletQRCoder } from '@coldwallet/qr/cold'
 import { isV1TokenChain } from '@coldwallet/qr/coldV1'
@@ -13,6 +13,8 @@ import { chainTitle } from '../../ui/chainTitle'
 import { BaseQRCodePage, type QRCodePageState } from '../qr/BaseQRCodePage'
 import { WalletCaveat } from '../token/AddressCaveat'
 import './csWallet.css'
+
+const UPDATE_LIMIT = 16.8 * SECOND
 
 // An offline device learns everything from codes that the phone shows. None of these pages expects an answer
 
@@ -133,7 +135,7 @@ export class SyncEthGasPage extends RenewedCodePage<QRCodePageState & { currentC
     const update = RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(this.state.currentChain)
     this.waitFor(update, {
       busy: _t('syncGasPricesPage.updating'),
-      limit: LIMIT.usual,
+      limit: UPDATE_LIMIT,
       late: () => this.encodeAgain(),
     }).then(
       () => this.encodeAgain(),

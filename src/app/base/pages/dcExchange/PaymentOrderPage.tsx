@@ -3,7 +3,7 @@ import { ReceiptText } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
-import { LIMIT } from '@core/spans'
+import { SECOND } from '@core/spans'
 import type { PaymentOrder, SignedPayment } from '@function_module/dcExchange/codec'
 import { createTransactions, paymentCoins, type PaymentRow, paymentRows } from '@function_module/dcExchange/paymentRows'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
@@ -19,6 +19,8 @@ import { alertFailedRefresh, awaitRenewal, refreshForPayment, renewForPayment } 
 import { isLostAt } from '../payment/lostAt'
 import { confirmPayment, confirmSending } from '../payment/questions'
 import { type Signing, SiteOrderPage, Warning } from './SiteOrderPage'
+
+const REFRESH_LIMIT = 25 * SECOND
 
 function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
   if (!row)
@@ -106,7 +108,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
       this.hideActivityToast()
       this.toastMessage(_t('coinPage.updateTimeOut'), 1500)
       this.setState({ rows: [] })
-    }, LIMIT.long)
+    }, REFRESH_LIMIT)
     try {
       await Promise.all(coins.map((coin) => refreshForPayment(coin)))
       this.setState({ rows: await paymentRows(this.wallet, this.order.Txs) })
@@ -156,7 +158,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
       if (!transaction.checkNonceForSending) continue
       const asked = this.waitFor(transaction.checkNonceForSending(), {
         busy: _t('common.refreshing'),
-        limit: LIMIT.long,
+        limit: REFRESH_LIMIT,
       })
       const nonces = await asked.catch(() => null)
       if (!nonces || standingOf(nonces) === 'used') {

@@ -81,7 +81,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     this.refreshPage()
     try {
       const busy = mode === 'activity' ? _t('common.refreshing') : undefined
-      await this.waitFor(this._updateData(), { busy, limit: LIMIT.usual, late: () => this.refreshPage() })
+      await this.waitFor(this._updateData(), { busy, limit: LIMIT.patient, late: () => this.refreshPage() })
     } catch (error) {
       console.log(`exchange page update error: ${reasonOf(error)}`)
       this.toastMessage(error === PROMISE_TIMEOUT ? _t('coinPage.updateTimeOut') : whyFailed(error), 1500)
@@ -100,9 +100,10 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
   private nextAsking?: number
   private async askAgain(): Promise<void> {
     if (document.visibilityState === 'visible' && this.refreshes === 0)
-      await this.waitFor(this.form.askForMissingTerms(), { limit: LIMIT.usual, late: () => this.refreshPage() }).catch(
-        (error: unknown) => console.log(`exchange terms error: ${reasonOf(error)}`),
-      )
+      await this.waitFor(this.form.askForMissingTerms(), {
+        limit: LIMIT.patient,
+        late: () => this.refreshPage(),
+      }).catch((error: unknown) => console.log(`exchange terms error: ${reasonOf(error)}`))
     this.refreshPage()
     this.askAgainLater()
   }
@@ -252,7 +253,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
   private async mayClaim({ ExchangeTag }: T2TDExchanger): Promise<boolean> {
     const gas = this.form.ProvideToken?.GasToken
     if (!gas) return true
-    await this.waitFor(gas.getBalance(), { busy: _t('common.refreshing'), limit: LIMIT.usual }).catch(
+    await this.waitFor(gas.getBalance(), { busy: _t('common.refreshing'), limit: LIMIT.patient }).catch(
       (error: unknown) => console.log(`update gas balance fail: ${reasonOf(error)}`),
     )
     if (BigNumber(gas.Balance.defaultUnit).gte(Number.parseFloat(claimGas(ExchangeTag, gas)))) return true

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { LIMIT } from '@core/spans'
+import { SECOND } from '@core/spans'
 import { reasonOf } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -10,6 +10,8 @@ import { PullRefresh } from '../../ui/lists/PullRefresh'
 import { balanceText } from '../home/amounts'
 import { notHeld } from './exchangeForm'
 import { AssetIcon, keyTypeName } from './parts'
+
+const BALANCE_LIMIT = 12 * SECOND
 
 interface Props {
   tokenInfoList?: readonly AssetInfo[]
@@ -27,7 +29,7 @@ export class T2TTokenSelectPage extends NavBarPage<Props> {
 
   private async refreshBalances(): Promise<void> {
     const balances = Promise.all(this.rows.map(({ instance }) => instance?.getListedBalance()))
-    await this.waitFor(balances, { limit: LIMIT.quick, late: () => this.refreshPage() }).catch((error: unknown) =>
+    await this.waitFor(balances, { limit: BALANCE_LIMIT, late: () => this.refreshPage() }).catch((error: unknown) =>
       console.log(`update balance fail: ${reasonOf(error)}`),
     )
     this.refreshPage()

@@ -72,7 +72,7 @@ async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HD
     onTried()
   })
   await page
-    .waitFor(handedOver, { busy: _t('T2TExchange.registerClaimOrder'), limit: LIMIT.usual })
+    .waitFor(handedOver, { busy: _t('T2TExchange.registerClaimOrder'), limit: LIMIT.patient })
     .catch((error: unknown) => {
       throw error === PROMISE_TIMEOUT ? new UncertainError(_t('common.timeout')) : error
     })

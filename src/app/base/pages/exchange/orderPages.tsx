@@ -3,7 +3,7 @@ import { History } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
-import { LIMIT } from '@core/spans'
+import { LIMIT, SECOND } from '@core/spans'
 import { reasonOf } from '@core/tools'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -17,6 +17,8 @@ import { T2TDExchangeOrderDetailView } from '../transaction/T2TDExchangeOrderDet
 import { claimOrder } from './claimOrder'
 import { ExchangeHistory } from './history'
 import { OrderRow, Outdated } from './parts'
+
+const LIST_LIMIT = 16 * SECOND
 
 /** A wallet's past orders. */
 export class ExchangeOrderListPage extends NavBarPage<{ wallet: WalletAccount }, { isOutdated: boolean }> {
@@ -33,7 +35,7 @@ export class ExchangeOrderListPage extends NavBarPage<{ wallet: WalletAccount },
   private async load(which: 'newest' | 'older'): Promise<void> {
     const loading = this.history.load(which)
     const isOutdated = await this.waitFor(loading, {
-      limit: LIMIT.usual,
+      limit: LIST_LIMIT,
       late: () => this.setState({ isOutdated: false }),
     }).then(
       () => false,

@@ -2,7 +2,7 @@ import { Coins, Copy, Ellipsis, Eye, EyeOff, Menu, Plus, QrCode, ScanLine, Setti
 import { createRef, lazy, startTransition, Suspense, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
-import { LIMIT } from '@core/spans'
+import { LIMIT, SECOND } from '@core/spans'
 import { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -40,6 +40,7 @@ const managePages = {
   OB: 'ManageOBWalletCoinPage',
   MultisigAccount: 'ManageMultisigWalletCoinPage',
 } as const
+const REFRESH_LIMIT = 17.8 * SECOND
 
 const ZeroFilter = lazy(() => import('./ZeroFilter').then((m) => ({ default: m.ZeroFilter })))
 
@@ -167,7 +168,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     if (AppConfig.isSupportT2TDExchange && exchange && !exchange.AppExchangeEnable)
       exchange.updateSupportExchangeList().catch((error: unknown) => console.log('get t2t exchange info fail:', error))
     if (!navigator.onLine) return this.toastMessage(_t('assetHomePage.offline'))
-    await this.waitFor(this.updateWalletMessage(), { limit: LIMIT.usual }).catch(() => {})
+    await this.waitFor(this.updateWalletMessage(), { limit: REFRESH_LIMIT }).catch(() => {})
   }
 
   /** What coins and fees cost: nobody waits for it. */

@@ -87,7 +87,7 @@ export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Prom
       { Address, Nonce },
     )
     // Nothing else can be tapped meanwhile, and any code may name the server
-    const order = await home.waitFor(asked, { busy: _t('QRPaymentPage.updatingOrder'), limit: LIMIT.usual })
+    const order = await home.waitFor(asked, { busy: _t('QRPaymentPage.updatingOrder'), limit: LIMIT.patient })
     if (!order) throw new Error(_t('QRPaymentPage.orderStatus_haveNoOrderHash'))
     order.WalletID = wallet.WalletID
     if (balance.lt(BigNumber(order.GasPrice || 0).times(order.GasLimit || 0))) return tellTooLittle()

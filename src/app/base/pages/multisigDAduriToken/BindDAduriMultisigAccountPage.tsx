@@ -3,7 +3,6 @@ import { CircleCheck } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import type { SharedAccount } from '@coldwallet/qr/multisig'
 import { _t, RedEvave } from '@core/globals'
-import { LIMIT } from '@core/spans'
 import { chainAddressToMachineAddress, isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
 import { type AccountInfo, autoName, type MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import { isSameSetting, isSoundSetting } from '@nk/blockchain/multisig/network'
@@ -12,7 +11,7 @@ import type { TextKey } from '../../texts'
 import { NavBarPage } from '../../ui/BasePage'
 import { MultisigAccountInfoEditDialog } from './MultisigAccountInfoEditDialog'
 import { Verdict } from './parts'
-import { Checking } from './signing'
+import { CHECK_LIMIT, Checking } from './signing'
 import { whyFailed } from '../../ui/whyFailed'
 
 interface Props {
@@ -55,7 +54,7 @@ export class BindDAduriMultisigAccountPage extends NavBarPage<Props, State> {
     this.setState({ chain: null })
     const asked = this.offerOf(this.props.accountInfo!).catch((error: unknown) => ({ problem: whyFailed(error) }))
     const late = (chain: State['chain']) => this.setState({ chain })
-    late(await this.waitFor(asked, { limit: LIMIT.long, late }).catch(() => ({ problem: _t('common.timeout') })))
+    late(await this.waitFor(asked, { limit: CHECK_LIMIT, late }).catch(() => ({ problem: _t('common.timeout') })))
   }
   private async offerOf(shared: NonNullable<Props['accountInfo']>): Promise<State['chain']> {
     const { BelongToChain } = this.module!

@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import { ShieldCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { LIMIT } from '@core/spans'
 import { multisigWalletQRCoder } from '@coldwallet/qr/multisig'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
 import type { SignRequest } from '@nk/blockchain/multisig/check'
@@ -10,7 +9,7 @@ import { NorvikDAduriMultisigTxOrder as Order, type SignResult } from '@nk/block
 import { Address } from '../../ui/Address'
 import { BaseQRCodePage, type QRCodePageState } from '../qr/BaseQRCodePage'
 import { Section, Verdict } from './parts'
-import { Checking, Codes, signAsPartner } from './signing'
+import { CHECK_LIMIT, Checking, Codes, signAsPartner } from './signing'
 
 /** What a partner is asked to sign. */
 export interface CoSignerSubject<Request, Match> {
@@ -70,7 +69,7 @@ export abstract class CoSignerPage<Request extends SignRequest, Match> extends B
   private async check(request: Request): Promise<void> {
     this.setState({ match: undefined })
     const late = (match: Match | null) => this.setState({ match })
-    late(await this.waitFor(this.subject.check(request), { limit: LIMIT.long, late }).catch(() => null))
+    late(await this.waitFor(this.subject.check(request), { limit: CHECK_LIMIT, late }).catch(() => null))
   }
 
   onSignOrderButtonClicked(order: Order): void {

@@ -15,6 +15,7 @@ import { UIMgr } from '../../ui/navigation/navigation'
 import { type RefreshList, RefreshListView, RefreshState } from '../../ui/lists/RefreshListView'
 import { toastFailure } from './failure'
 import { majorOf, Section, typeOf } from './parts'
+import { CHECK_LIMIT } from './signing'
 
 interface Found {
   readonly Config: MultisigConfig
@@ -72,7 +73,7 @@ export class ManageCreatedMultisigDAduriAccountPage extends NavBarPage<{ ownerTo
     this.setState({ adding: address })
     try {
       const asked = this.Manager!.getCreatedAccountDetailInfo(Config, address)
-      const setting = await this.waitFor(asked, { busy: _t('common.refreshing'), limit: LIMIT.long })
+      const setting = await this.waitFor(asked, { busy: _t('common.refreshing'), limit: CHECK_LIMIT })
       const { BelongToChain } = this.props.ownerToken
       const accountInfo = { ...setting, BelongToChain, Address: address, Version: Config.Version, isConfirmed: true }
       this.pushPage('BindDAduriMultisigAccountPage', { accountInfo })

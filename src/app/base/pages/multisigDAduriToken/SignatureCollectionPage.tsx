@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import { RefreshCw, ScanLine, Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { LIMIT } from '@core/spans'
 import { Tools } from '@core/tools'
 import { NorvikQRCodeAction, type ParsedMessage } from '@coldwallet/qr/coder'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
@@ -21,7 +20,7 @@ import { AnswerQRPage } from '../qr/AnswerQRPage'
 import type { QRCodePageState } from '../qr/BaseQRCodePage'
 import { toastFailure } from './failure'
 import { Fact, Section, Verdict } from './parts'
-import { chooseWallet, Codes, passwordOf, signAsPartner } from './signing'
+import { CHECK_LIMIT, chooseWallet, Codes, passwordOf, signAsPartner } from './signing'
 import { whyFailed } from '../../ui/whyFailed'
 
 /** The order is sent from the end of the page; what became of it stands at the top. */
@@ -105,7 +104,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
   async refreshOrderInfo(busy?: string, then?: (check: OrderCheck | null) => void): Promise<void> {
     this.setState({ refreshing: true })
     try {
-      const check = await this.waitFor(this.askChain(), { busy, limit: LIMIT.long, late: then })
+      const check = await this.waitFor(this.askChain(), { busy, limit: CHECK_LIMIT, late: then })
       then?.(check)
     } catch (error) {
       toastFailure(this, error)

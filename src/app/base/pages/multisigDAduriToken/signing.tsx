@@ -1,6 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { SECOND } from '@core/spans'
 import { fewWords, Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { NorvikDAduriMultisigTxOrder as Order, SignResult } from '@nk/blockchain/multisig/order'
@@ -51,6 +52,9 @@ export function Codes(props: {
     </section>
   )
 }
+
+/** For several questions about a multisig account or a request to sign. After it they count as unanswered. */
+export const CHECK_LIMIT = 25 * SECOND
 
 export const Checking = ({ text }: { text: string }) => (
   <div className="card verdict" role="status">

@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { readShare, type SharedBitcoin, type SharedTron } from '@coldwallet/qr/sharedAddress'
 import { _t, RedEvave } from '@core/globals'
-import { LIMIT } from '@core/spans'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -10,6 +9,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { whyFailed } from '../../ui/whyFailed'
 import { AssetPageCreateReturn } from '../../ui/navigation/popReturn'
 import { Section, Verdict } from '../multisigDAduriToken/parts'
+import { CHECK_LIMIT } from '../multisigDAduriToken/signing'
 import { addCoins, isOwnPublicKey, MultiKeyTRXTokenInfoCell, MultiSigTokenInfoCell } from './cells'
 
 /** What a share code offers to the current wallet. */
@@ -79,7 +79,7 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
       !(await wallet.verifyWalletAccountPassword(_t('MultiSigBTC.joinsYours')).catch(() => null))
     )
       return
-    const wait = { busy: _t('MultisigEToken.SyncingData'), limit: LIMIT.long }
+    const wait = { busy: _t('MultisigEToken.SyncingData'), limit: CHECK_LIMIT }
     const coins = await this.waitFor(offer.coins(wallet.WalletID), wait).catch(whyFailed)
     if (typeof coins === 'string') return this.showAlert(_t('MultisigEToken.createFail'), coins)
     if (!(await addCoins(this, wallet, coins, _t('MultiSigBTC.addAddressErr')))) return

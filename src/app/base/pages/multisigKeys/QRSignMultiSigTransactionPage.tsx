@@ -5,13 +5,12 @@ import { fieldsOf } from '@core/fields'
 import { MULTISIG_FUNCTION } from '@coldwallet/qr/protocol'
 import { readHashRequest, signedAnswer } from '@coldwallet/qr/sharedAddress'
 import { _t, BlockchainDef, RedEvave } from '@core/globals'
-import { LIMIT } from '@core/spans'
 import { checkRequest, paymentOf } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { Verdict } from '../multisigDAduriToken/parts'
-import { Checking, passwordOf } from '../multisigDAduriToken/signing'
+import { CHECK_LIMIT, Checking, passwordOf } from '../multisigDAduriToken/signing'
 import type { Payment } from '@nk/blockchain/payment/similar'
 import { confirmPayment } from '../payment/questions'
 import { NfcSignedBasePage } from '../payment/signing'
@@ -91,7 +90,7 @@ export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<Props, Stat
   private check(asked: Asked): void {
     this.setState({ isChecked: undefined })
     const late = (isChecked: boolean) => this.setState({ isChecked })
-    this.waitFor(asked.check(), { limit: LIMIT.long, late }).then(late, (error: unknown) => {
+    this.waitFor(asked.check(), { limit: CHECK_LIMIT, late }).then(late, (error: unknown) => {
       console.log('check a request error: ', error)
       late(false)
     })

@@ -2,13 +2,15 @@ import { Button } from 'antd-mobile'
 import { CircleX } from 'lucide-react'
 import { useEffect, useId, useRef, useState } from 'react'
 import { _t } from '@core/globals'
-import { LIMIT } from '@core/spans'
+import { SECOND } from '@core/spans'
 import type { Verified } from '@nk/blockchain/chain/evm/network'
 import type { NetworkConfig } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { useDelay, usePage } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Sheet } from '../../ui/sheets'
 import { type Choice, choices, ethLines, outcomeOf } from './rpcOutcome'
+
+const TEST_LIMIT = 8 * SECOND
 
 function nameOf(choice: Choice): string {
   if (choice === 'Auto') return _t('settingNetworkPage.autoSelectNetwork')
@@ -46,7 +48,7 @@ export function AddRpcView({ addedRpcCallback }: { addedRpcCallback(config: Netw
       runningTest.current = null
       page.changeActivityToastText(_t('settingNetworkPage.testingRpcTimeout'))
       delay(hide, 1300)
-    }, LIMIT.quick)
+    }, TEST_LIMIT)
     new ETHNetwork(line(choice === 'Auto' ? 'Mainnet' : choice)).verifyNetwork((verified) => {
       if (runningTest.current !== test) return
       runningTest.current = null

@@ -74,7 +74,7 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
       () => this.toastMessage(_t('NFTPage.historyGetError')),
     )
     try {
-      await this.waitFor(this.askContract(), { limit: LIMIT.usual })
+      await this.waitFor(this.askContract(), { limit: LIMIT.patient })
     } catch (error) {
       console.log('update nft info fail: ', error)
       this.toastMessage(_t(error === PROMISE_TIMEOUT ? 'NFTPage.updateTimeOut' : 'NFTPage.ownerGetError'), 1500)

@@ -62,7 +62,7 @@ export class NFTHistoryListPage extends NavBarPage<{ token: NFT }, ListState> {
     let end: RefreshState = RefreshState.Idle
     try {
       const asked = page === 'first' ? token.getNftTokenHistorysList() : token.getMoreNftTokenHistorysList()
-      const rows = await this.waitFor(asked, { limit: LIMIT.usual, late: show })
+      const rows = await this.waitFor(asked, { limit: LIMIT.patient, late: show })
       if (page === 'next' && rows.length <= this.state.NftHistoryList.length) end = RefreshState.NoMoreData
       show(rows)
     } catch (error) {

@@ -1,12 +1,14 @@
 import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { LIMIT } from '@core/spans'
+import { SECOND } from '@core/spans'
 import { UncertainError } from '@nk/blockchain/model'
 import { NavBarPage } from '../../ui/BasePage'
 import { SystemBack } from '../../ui/navigation/navigation'
 import { OrderDescription, type OrderProps } from './parts'
 import { whyFailed } from '../../ui/whyFailed'
+
+const SEND_LIMIT = 16 * SECOND
 
 /** Hands a signed order to its server. Whatever comes of it, the way leads to the wallet tab. */
 export class SendHashSigOrderPage extends NavBarPage<OrderProps> {
@@ -22,7 +24,7 @@ export class SendHashSigOrderPage extends NavBarPage<OrderProps> {
     const watchdog = this.runDelay(() => {
       this.endSending()
       this.toastMessage(_t('QRPaymentPage.sendTimeout'), 1000)
-    }, LIMIT.usual)
+    }, SEND_LIMIT)
     try {
       order.Time = Date.now()
       await order.submitOrder()

@@ -18,6 +18,8 @@ import { type MenuRow, TokenHomePagePro } from './TokenHomePagePro'
 import { whyFailed } from '../../ui/whyFailed'
 import './token.css'
 
+const CHECK_LIMIT = 16 * SECOND
+
 /** `Unclear`: the server hasn't said whether it knows the account. */
 type SyncViewState = 'Unregistered' | 'Unclear' | 'Idle' | 'Syncing'
 
@@ -71,7 +73,7 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
   }
 
   async checkRegisterState(): Promise<void> {
-    const wait = { busy: _t('XMRTokenPage.CheckRegisterState'), limit: LIMIT.usual, late: () => this.showServerState() }
+    const wait = { busy: _t('XMRTokenPage.CheckRegisterState'), limit: CHECK_LIMIT, late: () => this.showServerState() }
     try {
       await this.waitFor(this.Token.getAccountServerState(), wait)
       this.showServerState()

@@ -1,6 +1,5 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Alert, AppConfig, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
-import { LIMIT } from '@core/spans'
 import { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { openStores } from '@store/storeMgr'
@@ -15,7 +14,7 @@ vi.stubGlobal('removeEventListener', () => {})
 beforeAll(async () => void (await openWorld()))
 afterEach(() => void vi.useRealTimers())
 
-const checkAddressActivity = () => new Promise((resolve) => setTimeout(resolve, LIMIT.quick + 500, true))
+const checkAddressActivity = () => new Promise((resolve) => setTimeout(resolve, 7000, true))
 
 test('the XRP home asks again what it has stored as not activated, and takes a late answer', async () => {
   vi.useFakeTimers()
@@ -25,7 +24,7 @@ test('the XRP home asks again what it has stored as not activated, and takes a l
   Object.assign(home, { _paymentAction, refreshPage() {}, runInCurrentScene: (run: () => void) => run() })
 
   home.onPaymentButtonClicked()
-  await vi.advanceTimersByTimeAsync(LIMIT.quick)
+  await vi.advanceTimersByTimeAsync(6000)
   expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe('The network does not answer. Please try again.')
   expect(_paymentAction).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1000)
@@ -68,7 +67,7 @@ test('a late answer opens no payment of a wallet that the user has left for anot
     })
   })
   for (const home of homes) home.onPaymentButtonClicked()
-  await vi.advanceTimersByTimeAsync(LIMIT.quick)
+  await vi.advanceTimersByTimeAsync(6000)
   homes[0]!.componentWillUnmount()
   await vi.advanceTimersByTimeAsync(1000)
   expect(opened.mock.calls).toEqual([[2]])

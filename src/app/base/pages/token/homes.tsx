@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT, type AppEvent } from '@core/events'
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
-import { LIMIT } from '@core/spans'
+import { LIMIT, SECOND } from '@core/spans'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { OfflineWalletModule, signsForOthers, type UREncoder } from '@coldwallet/ur/offlineWallet'
 import type { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
@@ -218,6 +218,8 @@ export class TokenHomePage_OKU extends TokenHomePagePro {
   }
 }
 
+const ACTIVITY_LIMIT = 6 * SECOND
+
 /** An account is on the ledger only once it has been funded. */
 export class TokenHomePage_XRP extends TokenHomePagePro {
   override get Token(): RippleXRP {
@@ -235,7 +237,7 @@ export class TokenHomePage_XRP extends TokenHomePagePro {
         if (isActive) action()
         else this.showAlert(_t('paymentXRPPage.accountNotActivity'), _t('paymentXRPPage.accountNotActivityMsg'))
       })
-    const wait = { busy: _t('paymentXRPPage.checkAccountActivity'), limit: LIMIT.quick, late: take }
+    const wait = { busy: _t('paymentXRPPage.checkAccountActivity'), limit: ACTIVITY_LIMIT, late: take }
     try {
       take(await this.waitFor(this.Token.checkAddressActivity(), wait))
     } catch (error) {

@@ -52,7 +52,7 @@ export class SearchTokenPage extends NavBarPage<{ wallet?: WalletAccount | null 
 
   async onAddButtonPress(token: FoundToken): Promise<void> {
     const busy = token.Decimal < 0 ? _t('manageHDWalletCoinPage.addingCoin') : undefined
-    const refusal = await this.waitFor(this.search._prepareTokenInfo(token), { busy, limit: LIMIT.usual })
+    const refusal = await this.waitFor(this.search._prepareTokenInfo(token), { busy, limit: LIMIT.patient })
       .then((ready) => this.search.addToken(ready))
       .catch((error: unknown) => whyFailed(error))
     if (refusal) this.showAlert(_t('searchERC20Page.addCoinFail'), refusal)

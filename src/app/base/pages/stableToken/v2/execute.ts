@@ -45,7 +45,12 @@ function askPassword(
 }
 
 /** The way of a software wallet: signs the action's transaction and sends it at once. */
-export async function signAndSendAction(page: Page, wallet: HDWallet, action: nstAdminAction): Promise<Outcome> {
+export async function signAndSendAction(
+  page: Page,
+  wallet: HDWallet,
+  action: nstAdminAction,
+  limit: number = LIMIT.long,
+): Promise<Outcome> {
   const transaction = action.ActionTx!
   const nonces = await askChain(page, transaction.checkNonceForSending())
   if (!nonces) return 'unsigned'
@@ -61,7 +66,7 @@ export async function signAndSendAction(page: Page, wallet: HDWallet, action: ns
   let [isGivenUp, isUnclear] = [false, false]
   const sending = action.send({ isWanted: () => !isGivenUp && page.didMount })
   const reply = await page
-    .waitFor(sending, { busy: _t('sendTxPage.sendingTx'), limit: LIMIT.long, late })
+    .waitFor(sending, { busy: _t('sendTxPage.sendingTx'), limit, late })
     .catch((error: unknown) => {
       isGivenUp = true
       isUnclear = mayBeOut(transaction)

@@ -1,6 +1,7 @@
 import type { nstAdminAction } from '@nk/blockchain/chain/evm/stableTokenV2/action'
 import type { nstAdmin, nstContractOwnerAdmin } from '@nk/blockchain/chain/evm/stableTokenV2/roles'
 import { _t } from '@core/globals'
+import { SECOND } from '@core/spans'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { Page } from '../../../ui/BasePage'
 import { Sheet } from '../../../ui/sheets'
@@ -11,6 +12,8 @@ import { NSTV2PageTools } from './NSTV2PageTools'
 
 // The actions that need no form. A sheet shows what holds when it opens, and is not drawn again
 
+const SEND_LIMIT = 40 * SECOND
+
 function executeAction(page: Page, action: nstAdminAction | null): void {
   const transaction = action?.createActionTx()
   if (!action || !transaction) return
@@ -19,7 +22,7 @@ function executeAction(page: Page, action: nstAdminAction | null): void {
     async HD(wallet) {
       transaction.Coin?.GasToken?.expectNewBalance() // the admin may have filled it up a moment ago
       if (!(await askChain(page, transaction.updatePreSendInfos()))) return
-      const outcome = await signAndSendAction(page, wallet as HDWallet, action)
+      const outcome = await signAndSendAction(page, wallet as HDWallet, action, SEND_LIMIT)
       if (outcome !== 'unsigned' && outcome !== 'refused') page.dismissPrompt()
     },
     async MultisigAccount() {

@@ -3,7 +3,7 @@ import { Bell, Landmark } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AdManager, AppConfig, PushNotifyMgr, RedEvave } from '@core/globals'
-import { LIMIT } from '@core/spans'
+import { SECOND } from '@core/spans'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { NavBarPage } from '../../../ui/BasePage'
 import { EmptyView, IconButton } from '../../../ui/controls'
@@ -14,6 +14,8 @@ import { DappListCell } from '../DappListCell'
 import { DeFiNetwork, type DeFiWebsite } from './DeFiNetwork'
 import { whyFailed } from '../../../ui/whyFailed'
 import './defi.css'
+
+const LIST_LIMIT = 16 * SECOND
 
 interface Props {
   /** A product that opens at once. */
@@ -67,7 +69,7 @@ export class DeFiPage extends NavBarPage<Props, State> {
 
     const show = (FinancialListData: DeFiWebsite[]) => this.setState({ FinancialListData })
     try {
-      show(await this.waitFor(this.askForProducts(), { limit: LIMIT.usual, late: show }))
+      show(await this.waitFor(this.askForProducts(), { limit: LIST_LIMIT, late: show }))
     } catch (error) {
       this.setState(({ FinancialListData }) => ({ FinancialListData: FinancialListData ?? [] }))
       if (error !== PROMISE_TIMEOUT) this.runInCurrentScene(() => this.onListFailure(whyFailed(error)))
