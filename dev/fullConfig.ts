@@ -14,18 +14,9 @@ declare global {
 }
 globalThis.core = core
 
-/** Their pages have nothing to show here. */
-const EMPTY: AppConfig['UserHomePageMenuConfig'][number] = [
-  'AddressBook',
-  'Shopping',
-  'CustomerService',
-  'Feedback',
-  'Help',
-]
 /** A new row is there without being named. */
 function withTheRest(cards: AppConfig['UserHomePageMenuConfig']) {
-  const named = [...cards.flat(), ...EMPTY]
-  const rest = Object.values(menus.RenderUserHomePageMenuTag).filter((tag) => !named.includes(tag))
+  const rest = Object.values(menus.RenderUserHomePageMenuTag).filter((tag) => !cards.flat().includes(tag))
   return rest.length > 0 ? [...cards, rest] : cards
 }
 
@@ -104,11 +95,12 @@ export class FullConfig extends AppConfig {
     },
   ]
 
-  // Every row that leads somewhere. One shows once its page is there
+  // Every row of every menu. One shows once its page is there
   override UserHomePageMenuConfig: AppConfig['UserHomePageMenuConfig'] = withTheRest([
-    ['MgrWallet', 'SendRecords', 'SigRecords'],
+    ['MgrWallet', 'SendRecords', 'SigRecords', 'AddressBook'],
     ['DApps', 'DeFi', 'Power'],
-    ['Setting', 'General', 'Tools'],
+    ['Setting', 'General', 'Tools', 'Shopping'],
+    ['CustomerService', 'Feedback', 'Help'],
   ])
   override AppCommonSettingPageCellConfig = Object.values(menus.RenderCommonSettingPageMenuTag)
   override AppWalletSettingPageCellConfig = Object.values(menus.RenderWalletSettingPageMenuTag)

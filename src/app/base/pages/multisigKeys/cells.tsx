@@ -26,20 +26,10 @@ export async function addCoins(
   const isTaken = held.length > 0 && !held.some((one) => 'error' in one)
   const saved = isTaken ? StoreMgr.flushed().then(() => null, whyFailed) : Promise.resolve(refusal)
   const problem = await page.waitFor(saved, { busy: _t('MultisigEToken.CreatingLocalAccount') })
-  if (problem === null) {
-    showBesideMain(wallet, coins)
-    return true
-  }
+  if (problem === null) return true
   for (const coin of coins) if (held.includes(coin)) wallet.removeCoinFromWallet(coin)
   page.showAlert(problem)
   return false
-}
-
-/** Behind all others nobody would look for it. */
-function showBesideMain(wallet: WalletAccount, coins: readonly BlockChainCoin[]): void {
-  const [main] = [wallet.mainTokenOfChain(coins[0]!.BelongToChain)].flat()
-  const next = main && wallet.HoldingChainCoin[wallet.HoldingChainCoin.indexOf(main) + 1]
-  if (next) for (const coin of coins) wallet.moveHoldingChainCoin(coin, next)
 }
 
 interface AccountProps {

@@ -65,8 +65,7 @@ test('no key card, older device or shared account is a partner on TRON: it canâ€
 test('a shared address is added once the disk has it, or the user reads that there is no room', async () => {
   await openWorld()
   const btc = { Name: 'Bitcoin BTC', Address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA' }
-  const eth = { Name: 'Ethereum ETH', Address: '0x9858effd232b4033e47d90003d41ec34ecaeda94' }
-  const wallet = await RedEvave.WalletMgr.createOBWallet({ name: 'Till', tokenList: [btc, eth] })
+  const wallet = await RedEvave.WalletMgr.createOBWallet({ name: 'Till', tokenList: [btc] })
   const { WalletID } = wallet
   const key = '03a34b99f22c790c4e36b2b3c2c35a36db06226e41c692fc82b8b56ac1c540c5bd'
   const { address: Address, redeemScript: RedeemScript } = MultiSigBTCHelper.addressOfKeys([key], 1)
@@ -83,10 +82,6 @@ test('a shared address is added once the disk has it, or the user reads that the
   expect(showAlert).toHaveBeenCalledWith(_t('common.notSaved'))
   put.mockRestore()
   expect(await add()).toBe(true)
-  expect(
-    wallet.HoldingChainCoin.map(({ Symbol }) => Symbol),
-    'it stands beside its like',
-  ).toEqual(['BTC', 'BTC', 'ETH'])
   const { CoinMultiSigBTCMgr, OBWalletMgr } = await openStores() // the app was killed
   expect(CoinMultiSigBTCMgr.list()).toMatchObject([{ Address, RedeemScript }])
   expect(OBWalletMgr.get(WalletID)?.HoldingChainCoin).toContain(Address)
