@@ -1,5 +1,6 @@
 import { timesAway } from '../platform/timesAway'
 import { AppSetting } from './globals'
+import { SECOND } from './spans'
 import { reasonOf } from './tools'
 
 /** Field values go out as they read; null and undefined are left out. */
@@ -110,10 +111,10 @@ export async function readJson<T = unknown>(response: Response): Promise<T> {
   }
   return JSON.parse(text) as T
 }
-/** Milliseconds in which another address may better a reply that is no good. */
-const PATIENCE = 4000
-/** Milliseconds that all addresses share which are tried in turn. The user's own step ends a little later. */
-const TURNS = 25_000
+/** So long another address may better a reply that is no good. */
+const PATIENCE = 4 * SECOND
+/** For all addresses together that are tried in turn. The user's own step ends a little later. */
+const TURNS = 25 * SECOND
 
 /** Before anybody has read the request, as by a rate limit. After a 408 it may have been. */
 const isTurnedAway = (status = 0): boolean => status >= 400 && status < 500 && status !== 408

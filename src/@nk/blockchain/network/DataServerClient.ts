@@ -1,5 +1,6 @@
 import { _t, AppConfig } from '@core/globals'
 import { type Fields, type HttpReply, MultilineHttpRequest, type Worth } from '@core/httpRequest'
+import { LIMIT, SECOND } from '@core/spans'
 import { Tools } from '@core/tools'
 import { type Callback, RefusedError, type Reply, type Source, UncertainError } from '../model'
 import type { ChainNetworkDescriptor } from './ChainNetworkDescriptor'
@@ -26,10 +27,8 @@ interface Options<T> extends Doubts<T> {
   readonly json?: boolean
 }
 const JSON_BODY = { 'Content-Type': 'application/json' }
-/** Milliseconds: a silent server must not keep what comes after from being asked or sent. */
-const LIMIT = 20_000
-/** Milliseconds in which the user's next step, with what a payment rests on, goes ahead of a list. */
-const PATIENCE = 30_000
+/** So long the user's next step, with what a payment rests on, goes ahead of a list. */
+const PATIENCE = 30 * SECOND
 /** Of a history, for one question. */
 const MOST_PAGES = 20
 /** Of one page. No question asks for more, and a lying server's hundred thousand would keep the phone busy for an hour. */
@@ -215,7 +214,7 @@ export class DataServerClient extends MultilineHttpRequest {
       model,
       urls: this.requestUrl(path),
       headers: { ...this.identity, ...(options.json && JSON_BODY) },
-      data: { timeout: LIMIT, ...data },
+      data: { timeout: LIMIT.patient, ...data }, // a silent server must not hold up what comes after
       isShared: true,
       isGood: (reply: Envelope<D>) =>
         worthOf(this.open({ error: false, msg: '', data: reply }, read, options), options),

@@ -1,7 +1,8 @@
+import { SECOND } from '@core/spans'
 import { pause } from '@core/tools'
 
-/** Milliseconds that further servers have once one has answered. */
-const PATIENCE = 4000
+/** Further servers have so long once one has answered. */
+const PATIENCE = 4 * SECOND
 
 /**
  * For what is signed and stands on no screen: the answer that two servers share. Where only one of them answers it is believed,

@@ -1,3 +1,4 @@
+import { SECOND } from '@core/spans'
 import { reasonOf } from '@core/tools'
 import type { MoneroServerSyncState } from './client'
 import type { MoneroXMR } from './coin/MoneroXMR'
@@ -32,8 +33,8 @@ type Account = Pick<
 const atRest: readonly SyncActionStep[] = ['Idle', 'UpdatedTokenInfo']
 /** The server has found the outputs and waits for their key images. */
 const awaitingKeyImages: readonly SyncActionStep[] = ['SyncedInput', 'DownloadedUncertainUtxo']
-/** Milliseconds between questions to the server. */
-const POLL = { input: 8000, output: 3000 }
+/** Between questions to the server. */
+const POLL = { input: 8 * SECOND, output: 3 * SECOND }
 
 const log = (what: string) => (error: unknown) => console.log(`${what}: ${reasonOf(error)}`)
 

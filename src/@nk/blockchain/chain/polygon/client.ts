@@ -1,6 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import type { Fields, HttpReply } from '@core/httpRequest'
+import { LIMIT } from '@core/spans'
 import { Tools } from '@core/tools'
 import { ask, type Callback } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
@@ -24,7 +25,6 @@ import type { BalanceReply, EvmDataSource, ListQuery, ListReply, RpcRequest } fr
 
 export const NOT_FOUND = 'transaction not found'
 const PAGE_SIZE = 30
-const LIMIT = 20_000 // ms
 
 /** What the explorer hands on from its node. When it refuses the question itself, the reason stands in `result`. */
 interface Proxied<R> extends Explored<R> {
@@ -96,7 +96,7 @@ export class PolygonScanNetwork extends DataServerClient {
     return {
       model: 'GET',
       urls: this.requestUrl(),
-      data: { module, action, apikey: this.token, ...fields, timeout: LIMIT },
+      data: { module, action, apikey: this.token, ...fields, timeout: LIMIT.patient },
       isGood: (reply: D) => worthOf(open(reply), doubts),
       callback: ({ error, msg, data, isUncertain }: HttpReply<D>) => {
         const reply = error ? failure(isUncertain ? _t('common.noAnswer') : msg) : open(data)

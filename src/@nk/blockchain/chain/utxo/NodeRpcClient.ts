@@ -1,9 +1,10 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js'
 import { base64 } from '@scure/base'
 import { fetchForeign } from '@core/httpRequest'
+import { SECOND } from '@core/spans'
 import { RefusedError } from '../../model'
 
-const LONGEST = 100_000 // ms
+const LONGEST = 100 * SECOND
 
 /** How a line names its node. */
 export interface NodeConfig {

@@ -4,6 +4,7 @@ import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { withoutBlanks } from '@core/plainAddress'
+import { LIMIT, SECOND } from '@core/spans'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
@@ -49,13 +50,12 @@ const WEI_DECIMALS = 9
 const PLAIN_LIMIT = 42_000
 /** Of gas, which each usual token takes. Reads race the servers of a line, and one may name too little. */
 const LEAST_FOR_TOKENS = 70_000
-const ESTIMATE_LIMIT = 5000
+const ESTIMATE_LIMIT = 5 * SECOND
 /** An estimate is so many times what the payment takes. */
 const ESTIMATE_MARGIN = 2
 /** From Next on. Without an answer a payment to a contract may fail, and cost its fee. */
-const CONTRACT_LIMIT = 30_000
-const PRICES_LIMIT = 15_000
-const FROZEN_LIMIT = 16_000
+const CONTRACT_LIMIT = LIMIT.long
+const FROZEN_LIMIT = 16 * SECOND
 
 /** The node has tried a call out, and the contract has refused it. */
 const isRevert = (error: unknown): boolean => error instanceof RefusedError && /revert/i.test(error.message)
@@ -218,7 +218,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   /** Whether the form has prices afterwards; if not, the user has read why. */
   private async askForPrices(): Promise<boolean> {
     const asked = this.autoInitTxParams(this.state.inputAddress)
-    const wait = { busy: _t('paymentETHPage.creatingTx'), limit: PRICES_LIMIT }
+    const wait = { busy: _t('paymentETHPage.creatingTx'), limit: LIMIT.usual }
     const failure = await this.waitFor(asked, wait).catch((error: unknown) => error)
     await this.settled()
     if (!this.lacksPrices()) return true

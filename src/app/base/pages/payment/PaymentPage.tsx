@@ -5,6 +5,7 @@ import { APP_EVENT } from '@core/events'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { plainAddress } from '@core/plainAddress'
+import { LIMIT, SECOND } from '@core/spans'
 import { platform } from '@platform'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -71,8 +72,7 @@ export const emptyForm: FormState = {
   feeRateSliderSelected: 0,
 }
 
-const WATCH_INTERVAL = 10_000
-const RATES_LIMIT = 15_000
+const WATCH_INTERVAL = 10 * SECOND
 
 /** The fee is more than there is of the coin that pays it. */
 export const feeAlone = (fee: BigNumber.Value, has: BigNumber.Value, symbol: string): string =>
@@ -285,7 +285,7 @@ export abstract class PaymentPage<
   /** Without a fee the payment would wait for a block for ever. Rejects when the network names none. */
   protected async needFeeRate(): Promise<void> {
     if (this.state.selectFeeRate > 0) return
-    await this.waitFor(this.autoInitTxParams(), { busy: _t('paymentBTCPage.creatingTx'), limit: RATES_LIMIT })
+    await this.waitFor(this.autoInitTxParams(), { busy: _t('paymentBTCPage.creatingTx'), limit: LIMIT.usual })
     await this.settled()
   }
   /** Resolves once the form holds what the network has told. */

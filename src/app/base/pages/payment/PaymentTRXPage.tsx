@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
+import { SECOND } from '@core/spans'
 import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import { priceOf } from '@nk/blockchain/chain/tron/coin/fees'
 import type { MultiKeyCoin } from '@nk/blockchain/chain/tron/coin/multiKey'
@@ -17,7 +18,7 @@ import './payment.css'
 
 type TronToken = (TronTRX | TRC20Token) & Partial<Pick<TRC20Token, 'feeWithBytes' | 'whyNoFee'>>
 
-const ESTIMATE_LIMIT = 5000 // ms
+const ESTIMATE_LIMIT = 5 * SECOND
 /** A receiver whose last token is gone by then, as exchanges empty their addresses, takes over twice the energy. */
 const MARGIN = 2.5
 /** In TRX. Any other limit counts as none. */

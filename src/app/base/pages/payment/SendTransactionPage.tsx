@@ -8,6 +8,7 @@ import { fieldsOf, textOf } from '@core/fields'
 import { _t, BlockchainDef, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { addressInLink, plainAddress } from '@core/plainAddress'
+import { LIMIT, MINUTE } from '@core/spans'
 import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, Crystal, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -42,9 +43,9 @@ interface State {
 }
 type Done = (reply: SendReply) => void
 
-const SEND_LIMIT = 30_000
 /** An exchange's order goes to each server of its service before, and one of them may hang. */
-const ORDER_LIMIT = 60_000
+const ORDER_LIMIT = MINUTE
+
 /** The last look at a signed payment, and its way to the network. Every payment of every chain ends here. */
 export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State> {
   override state: State = { WillSendTransaction: null }
@@ -106,7 +107,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.isSendingTransaction = true
     this.showActivityToast(_t('sendTxPage.sendingTx'))
     this.cleanDelayTimer(this.watchdog)
-    const limit = this.state.WillSendTransaction?.T2TExchangeOrder ? ORDER_LIMIT : SEND_LIMIT
+    const limit = this.state.WillSendTransaction?.T2TExchangeOrder ? ORDER_LIMIT : LIMIT.long
     this.watchdog = this.runDelay(() => this.giveUp(), limit)
   }
   /** What is on its way can't be called back; all before it can. */

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t, RedEvave } from '@core/globals'
+import { SECOND } from '@core/spans'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import type { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
 import type { AptosChainAPT } from '@nk/blockchain/chain/aptosChain/coin/AptosChainAPT'
@@ -20,8 +21,8 @@ import { PaymentETHPage } from './PaymentETHPage'
 import type { FormTexts } from './signing'
 import { whyFailed } from '../../ui/whyFailed'
 
-/** Milliseconds. Without an answer a payment goes on: what it may lose is a fee. */
-const QUESTION_LIMIT = 5000
+/** Without an answer a payment goes on: what it may lose is a fee. */
+const QUESTION_LIMIT = 5 * SECOND
 
 /** Aptos takes the values of the EVM form's opening, and shows none. */
 export class PaymentAPTPage extends PaymentETHPage<AptosChainAPT> {
@@ -120,7 +121,7 @@ export class PaymentSOLPage extends PaymentDOTPage {
 
 /** A payment to a new account must bring more than this, in XRP. */
 const XRP_ACTIVATION = 20
-const ACTIVATION_LIMIT = 12_000
+const ACTIVATION_LIMIT = 12 * SECOND
 
 export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }> {
   override state: FormState & { inputTag: string } = { ...emptyForm, inputTag: '' }

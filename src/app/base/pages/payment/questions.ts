@@ -1,5 +1,6 @@
 import { agrees } from '@core/agrees'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
+import { DAY, LIMIT } from '@core/spans'
 import { Tools } from '@core/tools'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -93,15 +94,14 @@ function knownLike(address: string): string[] {
 }
 
 /** Nodes keep what waits with a low fee for as long. */
-const FORTNIGHT = 14 * 86_400_000
-/** Milliseconds. Without news the question says what the phone knows. */
-const NEWS_LIMIT = 15_000
+const FORTNIGHT = 14 * DAY
 
 /** The same payment made before, as the network knows it now. */
 async function earlierPayment(page: Host, payment: Payment): Promise<BlockchainTransaction | null> {
+  // Without news the question says what the phone knows
   const ask = (news: Promise<unknown>) =>
     page
-      .waitFor(news, { busy: _t('common.refreshing'), limit: NEWS_LIMIT })
+      .waitFor(news, { busy: _t('common.refreshing'), limit: LIMIT.usual })
       .catch((error: unknown) => console.log('no news of earlier payments: ', error))
   const coins = coinsOfPhone().filter((coin) => isSameCoin(payment, { Coin: coin }))
   const payer = payment.FromAddress ?? payment.Coin?.Address

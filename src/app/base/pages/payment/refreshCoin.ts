@@ -1,5 +1,6 @@
 import type { BigNumber } from '@core/bigNumber'
 import { _t, type AlertButton } from '@core/globals'
+import { LIMIT, SECOND } from '@core/spans'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -17,8 +18,8 @@ interface Options {
   further?(): Promise<unknown>
 }
 
-/** While the user reads that it takes too long, in ms: an answer that comes now still counts. */
-const LAST_CHANCE = 1800
+/** While the user reads that it takes too long: an answer that comes now still counts. */
+const LAST_CHANCE = 1.8 * SECOND
 
 /**
  * Refreshes what a payment with the coin rests on, under a busy toast.
@@ -27,7 +28,7 @@ const LAST_CHANCE = 1800
 export async function refreshCoin(
   page: Page,
   coin: BlockChainCoin | null,
-  { limit = 15_000, full = false, button, further }: Options = {},
+  { limit = LIMIT.usual, full = false, button, further }: Options = {},
 ): Promise<void> {
   if (!coin) throw new Error('empty token instance!')
   if (full)
@@ -64,9 +65,7 @@ export async function renewToPay(coin: NorvikDAduriToken, units: BigNumber.Value
   return left.gte(units)
 }
 
-const RENEWAL_LIMIT = 5000
-/** Where a payment without it may fail, and cost its fee. */
-const LONG_RENEWAL_LIMIT = 30_000
+const RENEWAL_LIMIT = 5 * SECOND
 
 /**
  * Waits for what a payment is built on. Without an answer it goes on with what is known: the last look asks again, but not
@@ -77,9 +76,10 @@ export async function awaitRenewal(
   renewed: Promise<unknown>,
   coin?: BlockChainCoin,
 ): Promise<void> {
+  // Without an answer such a payment may fail, and cost its fee
   const mayFail = !!coin?.Contract && coin.recentTransactions.some(({ isWaiting }) => isWaiting)
   await page
-    .waitFor(renewed, { busy: _t('paymentETHPage.creatingTx'), limit: mayFail ? LONG_RENEWAL_LIMIT : RENEWAL_LIMIT })
+    .waitFor(renewed, { busy: _t('paymentETHPage.creatingTx'), limit: mayFail ? LIMIT.long : RENEWAL_LIMIT })
     .catch((error: unknown) => console.log('renewal error: ', error))
 }
 
