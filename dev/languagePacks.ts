@@ -3,7 +3,7 @@ import { runnerImport, type Plugin, type Rolldown } from 'vite'
 
 const source = (path: string) => fileURLToPath(new URL(`../src/${path}`, import.meta.url))
 const texts = source('app/base/texts/index.ts')
-/** Whoever waits for them has the whole pack, too. What has been scanned is dealt with after the scanner's page. */
+/** They run once the whole pack is there: what has been scanned is dealt with after the scanner's page. */
 const later = [
   'app/base/routes.ts',
   'core/laterServices.ts',

@@ -62,7 +62,7 @@ const middleware =
     }
   }
 
-/** Any other connection, such as Vite's own, is left to whoever else listens. */
+/** Any other connection, such as Vite's own, is left to its own listeners. */
 function serveSockets(servers: Servers, server: EventEmitter | null): void {
   server?.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) =>
     servers[request.url ?? '']?.upgrade?.(request, socket, head),

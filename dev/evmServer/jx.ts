@@ -54,9 +54,9 @@ export function jxServer(options: Options): ReturnType<typeof evmServer> {
     for (const [own, ofNode] of nodeHashes) asked = asked.replaceAll(own, ofNode)
     const answer = await evm.handle(path, JSON.parse(forNode(asked)), headers)
     if (answer === undefined || answer instanceof Response) return answer
-    let told = forApp(JSON.stringify(answer))
-    for (const [own, ofNode] of nodeHashes) told = told.replaceAll(ofNode, own)
-    return JSON.parse(told)
+    let reply = forApp(JSON.stringify(answer))
+    for (const [own, ofNode] of nodeHashes) reply = reply.replaceAll(ofNode, own)
+    return JSON.parse(reply)
   }
 
   return { ...evm, handle, pay: (to, ...rest) => evm.pay(forNode(to), ...rest) }

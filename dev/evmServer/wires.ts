@@ -27,9 +27,9 @@ export interface Wire {
   paths: Record<string, [operation: string, fields?: Record<string, string>]>
   /** Test tokens, put at the addresses that the build's tables name. `kind` is a contract that extends `Token`. */
   tokens: { address: Address; name: string; symbol: string; decimals: number; kind?: string }[]
-  /** Tokens that a new wallet of the shipped build doesn't hold. The faucet gives some to whoever asks for them. */
+  /** Tokens that a new wallet of the shipped build doesn't hold. The faucet gives some on request. */
   unlistedTokens?: Wire['tokens']
-  /** The faucet gives one to whoever asks for its balance. */
+  /** The faucet gives one to each address whose balance is asked for. */
   stableTokens?: StableToken[]
   stakePool?: StakePool
 }

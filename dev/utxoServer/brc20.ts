@@ -51,10 +51,10 @@ export function brc20Indexer(
     if (!input) return null
     const reveal = input.index === 0 && ledger.transactions.get(input.hash)
     const gift = issued.get(entry.hash)
-    const told = gift ?? (reveal && inscriptionOf(reveal))
-    if (!told) return null
+    const inscription = gift ?? (reveal && inscriptionOf(reveal))
+    if (!inscription) return null
     const parties = { from: addressOf(input.script), to: gift?.to ?? addressOf(entry.outputs[0]!.script) }
-    return { entry, ticker: told.tick, amount: parseUnits(told.amt, DECIMALS), ...parties }
+    return { entry, ticker: inscription.tick, amount: parseUnits(inscription.amt, DECIMALS), ...parties }
   }
 
   /** Oldest first. A transfer moves nothing before it has its block. */

@@ -38,7 +38,7 @@ export interface MultilineRequest<T = unknown> extends RequestBase<T> {
   readonly data?: Fields
   /** What isn't good counts once all addresses have answered, or after a while. */
   readonly isGood?: (reply: T) => Worth
-  /** Whoever asks the same while it waits gets its answer, too: on a slow line such questions would pile up. */
+  /** The same question, asked while this one waits, gets its answer, too: on a slow line they would pile up. */
   readonly isShared?: boolean
 }
 

@@ -137,16 +137,16 @@ export class StakeReader {
    * A user's proxy may take the tokens that the user stakes. Where the build has its code, only the factory can make a contract at
    * one of these addresses, and only one that belongs to that user; whatever else a server names is not used.
    */
-  private ownProxy(user: string, told: string, indexes: readonly number[]): string | null {
-    if (/^0x0{40}$/.test(told)) return null
+  private ownProxy(user: string, address: string, indexes: readonly number[]): string | null {
+    if (/^0x0{40}$/.test(address)) return null
     const { FactoryContractAddress: factory, ProxyCode, StakeToken } = this
-    if (!factory || !ProxyCode) return told.toLowerCase()
+    if (!factory || !ProxyCode) return address.toLowerCase()
     const code = ProxyCode + Tools.removeHexHeader(AbiLib.encodeValues('address, address', [user, factory]))
     const codeHash = Tools.toHash(Tools.hexToBytes(code))
     const proxies = indexes.map((index) =>
       create2Address(StakeToken.BelongToChain, factory, AbiLib.encodeValues('uint256', [index]), codeHash),
     )
-    const own = proxies.find((proxy) => Tools.isSameAddress(proxy, told))
+    const own = proxies.find((proxy) => Tools.isSameAddress(proxy, address))
     if (!own) throw new Error(_t('ApeStake.foreignProxy'))
     return own
   }
@@ -175,8 +175,8 @@ export class StakeReader {
 
   async checkoutUserStakeAddressFromFactory(user: string | null): Promise<string | null> {
     if (!user) throw new Error('null user address to check')
-    const told = await this.read<string>('call factory proxies', 'proxies', [user])
-    const StakeContractAddress = this.ownProxy(user, told, [...Array(REGISTER_INDEXES).keys()])
+    const address = await this.read<string>('call factory proxies', 'proxies', [user])
+    const StakeContractAddress = this.ownProxy(user, address, [...Array(REGISTER_INDEXES).keys()])
     this.UserInfos = { ...this.UserInfos, StakeContractAddress }
     return StakeContractAddress
   }

@@ -5,9 +5,8 @@ import type { StakeToken } from './StakeReader'
 import type { StakeAction, UnansweredCall } from './states'
 
 /**
- * Staking transactions join no history, so nothing else would stop a second stake after a lost answer or a crash.
- * This note of one is on disk from before its broadcast until its outcome is known: that of a registration by the
- * contracts, that of the others once the user has heard it.
+ * Staking transactions join no history: only this note stops a second stake after a lost answer or a crash. It is on disk from
+ * before the broadcast until the contracts show a registration, or the user has read what became of another action.
  */
 export class UnansweredNote {
   private readonly key: string

@@ -242,13 +242,13 @@ export class T2TDExchangeMgr {
     if (!wallet) throw new Error('null wallet to check')
     let isCurrent = true
     const lists = this._T2TReclaimer.map(async (one) => {
-      const told = await one.getUnfinishedOrderList(wallet).catch(logUnclaimed)
+      const found = await one.getUnfinishedOrderList(wallet).catch(logUnclaimed)
       const kept = this.openClaims(wallet, one)
       // That the service refuses to list a pair which it has given up tells nothing
-      if (told === undefined && (kept.length > 0 || this.exchangeManagerForExchangeTag(one.ExchangeTag)))
+      if (found === undefined && (kept.length > 0 || this.exchangeManagerForExchangeTag(one.ExchangeTag)))
         isCurrent = false
-      if (told === undefined) return kept
-      const orders = told?.filter(isOpen) ?? []
+      if (found === undefined) return kept
+      const orders = found?.filter(isOpen) ?? []
       // The service lists the newest, which strangers may have sent, and a server that stands still what was. So the phone asks
       // for its own
       const own = kept.slice(0, MOST_ASKED)

@@ -18,7 +18,7 @@ export function setWalletLine(wallet: WalletAccount, member: NetworkMember, line
   wallet.setNetwork(member, followsApp ? null : line)
 }
 
-/** Whoever finds the phone may lead the app to a node of his own. A wallet behind a PIN stays where it is. */
+/** A thief of the phone may lead the app to another node. A wallet behind a PIN stays where it is. */
 function holdLocked(member: NetworkMember, line: Line): WalletAccount[] {
   const former = RedEvave.Blockchain[member]
   const { WalletAccounts } = RedEvave.WalletMgr

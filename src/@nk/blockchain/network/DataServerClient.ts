@@ -188,8 +188,8 @@ export class DataServerClient extends MultilineHttpRequest {
       const next = { ...data, [direction]: data[direction] ?? 'desc', [height]: end.height, [hash]: end.hash }
       this.page(path, next, cursor, callback, read, options, transactionList, pagesLeft - 1)
     }
-    const readPage = (told: unknown) => {
-      const rows = pageOf(told)
+    const readPage = (page: unknown) => {
+      const rows = pageOf(page)
       end = endOf(rows, data[direction] === 'asc')
       return read(rows)
     }

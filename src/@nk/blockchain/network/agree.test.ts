@@ -5,11 +5,11 @@ const ask = (...answers: (number | null)[]) =>
   agreeing(answers, async (answer) => answer ?? Promise.reject(new Error('no answer')))
 
 test.each([
-  [[8, 8], { answer: 8, toldBy: null }],
-  [[11, 8, 8], { answer: 8, toldBy: null }],
+  [[8, 8], { answer: 8, server: null }],
+  [[11, 8, 8], { answer: 8, server: null }],
   [[11, 8], null],
-  [[null, 8], { answer: 8, toldBy: 8 }],
-  [[8], { answer: 8, toldBy: 8 }],
+  [[null, 8], { answer: 8, server: 8 }],
+  [[8], { answer: 8, server: 8 }],
 ])('servers that answer %j', async (answers, agreed) => {
   expect(await ask(...answers)).toEqual(agreed)
 })

@@ -11,13 +11,13 @@ const PATIENCE = 4 * SECOND
 export async function agreeing<Server, Answer>(
   servers: readonly Server[],
   question: (server: Server) => Promise<Answer>,
-): Promise<{ readonly answer: Answer; readonly toldBy: Server | null } | null> {
-  const told: { readonly answer: Answer; readonly toldBy: Server }[] = []
-  const asked = servers.map(async (server) => told.push({ answer: await question(server), toldBy: server }))
+): Promise<{ readonly answer: Answer; readonly server: Server | null } | null> {
+  const answers: { readonly answer: Answer; readonly server: Server }[] = []
+  const asked = servers.map(async (server) => answers.push({ answer: await question(server), server }))
   await Promise.any(asked).catch(() => asked[0]) // its reason, where none answers
   await Promise.race([Promise.allSettled(asked), pause(PATIENCE)])
-  if (told.length === 1) return told[0]!
-  const texts = told.map(({ answer }) => JSON.stringify(answer))
-  const agreed = told.find((_, n) => texts.includes(texts[n]!, n + 1))
-  return agreed ? { answer: agreed.answer, toldBy: null } : null
+  if (answers.length === 1) return answers[0]!
+  const texts = answers.map(({ answer }) => JSON.stringify(answer))
+  const agreed = answers.find((_, n) => texts.includes(texts[n]!, n + 1))
+  return agreed ? { answer: agreed.answer, server: null } : null
 }

@@ -47,15 +47,14 @@ let afterComma = ''
 const isCommaPoint = () => (1.5).toLocaleString().includes(',')
 
 /**
- * What a number field holds after typing or pasting: the old text when the new one is no number of that many decimals.
- * The point stays even where no digit may follow it, or typing "0.5" would give 5. A number that can be read in two ways
- * stands there with its comma, and counts for nothing until it is corrected: `whyUnclear`.
+ * What a number field holds after typing or pasting: the old text when the new one is no number of that many decimals. One that
+ * can be read in two ways keeps its comma, and counts for nothing until it is corrected: `whyUnclear`.
  */
 export function amountText(old: string, typed: string, decimals: number): string {
   const plain = plainNumber(typed)
   if (mayBeGrouped(plain)) return plain
   const number = numberIn(typed)
-  // Whoever corrects the first digit of 100 still needs the zeros behind it
+  // While the first digit of 100 is corrected, the zeros behind it stay
   const text = number.startsWith(old) ? withoutZeros(number) : number
   if (!isDecimalText(text)) return old
   if (/^[1-9]\d{0,2},$/.test(plain)) afterComma = text

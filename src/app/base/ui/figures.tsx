@@ -107,7 +107,7 @@ export const cardNumber = (id: string): string =>
     .match(/.{1,4}/g)
     ?.join(' ') ?? ''
 
-/** For lists alone: whoever pays must see the whole address. */
+/** For lists alone: before a payment the user must see the whole address. */
 export const shortAddress = (address: string): string => Tools.ellipsizeStrMiddle(address, 6, 4, '…')
 
 /** Anybody can make a token and name it after another: one that the build doesn't know shows its contract, too. */

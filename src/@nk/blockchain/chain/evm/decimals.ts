@@ -40,5 +40,5 @@ export async function askDecimals(
     throw new Error(_t('sendTxPage.noDecimals'))
   })
   if (!agreed) throw new Error(_t('sendTxPage.decimalsDiffer').replace('{}', () => token.Symbol))
-  return { Decimal: agreed.answer, toldBy: agreed.toldBy?.[0] ?? null }
+  return { Decimal: agreed.answer, toldBy: agreed.server?.[0] ?? null }
 }

@@ -134,7 +134,7 @@ export const MultiKeyTRXHelper = {
   trc20TokenWithTokenInfo,
   /**
    * The account and its token; nothing when the current wallet holds them already. Nor where the address is that of its own
-   * TRX: the index is short, and a partner can choose an address that makes it 0. He could then take all that is there.
+   * TRX: the index is short, and a partner who chooses an address that makes it 0 could take all that is there.
    */
   createCoinWithInfo({ Keys, AddressIndex, ...info }: AccountInfo): [MultiKeyTRX, MultiKeyTRC20Token] | [] {
     if (verifyHaveAddress(info.Address) || isSameAddresses(info.Address)) return []

@@ -503,7 +503,7 @@ test('a payment that opens an account on TRON leaves what that costs', async () 
   expect(await form['canPayFee']()).toBe(false)
   expect(vi.mocked(Alert).mock.lastCall?.[1]).toContain('up to 97.9 TRX')
 
-  // Whoever carries out the order of a shared account pays its fee
+  // The partner who carries out the order of a shared account pays its fee
   Object.defineProperty(form, 'PaymentWallet', { value: { isDAduriMultisigAccount: true } })
   expect(await form['canPayFee']()).toBe(true)
 })

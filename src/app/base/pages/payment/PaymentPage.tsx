@@ -383,13 +383,13 @@ export abstract class PaymentPage<
   protected note(transaction: BlockchainTransaction): void {
     const { inputRemark, inputAddress } = this.state
     if (inputRemark) transaction.note = inputRemark
-    // Whoever asked for a payment must not hear of one to somebody else. A shop's new code takes the place of its old one
+    // A shop must not learn of a payment to somebody else. Its new code takes the place of the old one
     const isPaid = (request: TxInfo | null | undefined) =>
       Tools.isSameAddress(request?.ToAddress, inputAddress || transaction.ToAddress)
     transaction.SendFeedback = [this.qrCodeTxInfo, this.props.txInfo].find(isPaid)?.SendFeedback ?? null
     if (transaction.isUnFinish) transaction.saveToDataBase() // partners may sign after a restart
   }
-  /** Hands the payment to whoever signs for its wallet. */
+  /** Hands the payment to the signer that its kind of wallet has. */
   protected dispatchByWallet(transaction: BlockchainTransaction): void {
     this.note(transaction)
     void this.checkAndSign(transaction)

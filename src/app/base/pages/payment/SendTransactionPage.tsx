@@ -78,7 +78,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
 
   override componentWillUnmount(): void {
     super.componentWillUnmount()
-    this.run = 0 // whoever leaves before the broadcast has not paid
+    this.run = 0 // a user who leaves before the broadcast has not paid
   }
 
   _ourWallet(id: string | null): WalletAccount | null {
@@ -240,7 +240,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       setTimeout(() => sendAppEvent(APP_EVENT.hadSendTransaction, transaction), 300)
     }, 1100)
   }
-  /** Under "Not sent" he would pay the bill in another way. */
+  /** Under "Not sent" the user would pay the bill in another way. */
   private sayListed({ ReceiptStatus }: BlockchainTransaction): void {
     const hasFailed = ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
     if (hasFailed) this._sendTxErrorAlert(_t('sendTxPage.hadFailed'), _t('coinPage.txFailed'))

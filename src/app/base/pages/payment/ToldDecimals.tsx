@@ -4,7 +4,7 @@ import { Amount } from '../../ui/figures'
 
 interface Props {
   coin: BlockChainCoin | null
-  /** What is signed. Whoever knows the token can compare it. */
+  /** What is signed. A user who knows the token can compare it. */
   units?: string
 }
 

@@ -74,7 +74,7 @@ function knownLike(address: string): string[] {
   const coins = coinsOfPhone()
   const own = coins.flatMap((coin) => (isOwn(coin) && coin.ShowAddress) || [])
   const listed = readEach(coins, (coin) => {
-    // Anybody can list payments of nothing, or of a token of his own, in the name of others
+    // Strangers can list payments of nothing, or of a token of their own, in the user's name
     const isPaid = (one: BlockchainTransaction) =>
       one.AmountString(one.spendsOutputs ? coin.Address : undefined).minimumUnit !== '0' &&
       (one.isLocalSendTx || (isWhatItSays(coin) && one.TxDirection(coin.Address) === 'SEND'))
@@ -150,13 +150,13 @@ const questions = {
   },
 } satisfies Record<string, Ask>
 
-/** Asked before the signature, in this order: who turns back at the first needs no other. */
+/** Asked before the signature, in this order, up to the first no. */
 const asked = {
   payment: ['wouldFail', 'lookalike', 'exchangeAddress', 'samePayment', 'fee'],
   /** A web page, or an exchange's site, asks for money. It may have it paid at the exchange's address. */
   site: ['lookalike', 'samePayment', 'fee'],
   exchange: ['fee'],
-  /** Somebody else asks for a signature of what his account pays. */
+  /** A partner asks for a signature of what the shared account pays. */
   partner: ['lookalike', 'exchangeAddress', 'samePayment', 'fee'],
   /** Nothing is paid there yet. */
   address: ['lookalike'],
@@ -214,7 +214,7 @@ export async function confirmSending(
 ): Promise<boolean> {
   const title = _t('sendTxPage.warning')
   const rival = rivalOf(payment)
-  // Whoever pays a bill anew that got lost means this one to take its place
+  // A bill that got lost is paid anew: this payment is meant to take its place
   const isReplaced = !!rival && (wasHandedIn || rival.state !== 'dropped' || !isSameBill(rival, payment))
   if (isReplaced || (!rival && nonces && standingOf(nonces) === 'taken')) {
     const text =

@@ -246,7 +246,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     if (problem) return problem
     if (this.waitsForBlock.gt(0)) return _t('paymentBTCPage.ValidBalanceInsufficient')
     if (this.paysOwnFee) return _t('paymentBTCPage.noFeeMsg')
-    // Whoever has USDT alone could send as little as he likes
+    // With USDT alone no amount is small enough: it is BTC that is missing
     const { payer } = this
     const cost = this.Token.costAt?.(this.state.selectFeeRate)
     if (cost) return feeAlone(payer.formatValue(cost).defaultUnit, payer.ValidBalance.defaultUnit, payer.Symbol)

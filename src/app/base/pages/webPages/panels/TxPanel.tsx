@@ -51,7 +51,7 @@ interface Entry<T> {
 
 const nameOf = (address: string) => DAppHelper.DAppNameOfContractAddress(address)
 
-/** Shows a web page's payment and signs it. Whoever opened the panel sends it. */
+/** Shows a web page's payment and signs it. The page that opened the panel sends it. */
 export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
   const { panel, namesReceiver, walletNote, call, fee, feeNote, feeView, obstacle } = entry
   const { txInfo, currentWallet, callback } = panel
