@@ -67,6 +67,8 @@ class Life {
   private shown: BlockchainTransaction | null = null
   /** Coins whose history was deleted and not yet read again. Nobody pays a bill by an empty list. */
   private readonly unread = new Set<string>()
+  /** Pays again what was dropped, and can’t arrive any more. */
+  insists = false
 
   /** A wallet may have several coins of a name. */
   private readonly ids: ReadonlyMap<string, string>
@@ -137,7 +139,8 @@ class Life {
     const coin = this.coin(bill.name)
     const payment = await paymentOf(coin, bill.to, String(AMOUNT)).catch((error: Error) => error.message)
     if (typeof payment === 'string' || !payment) return `not made: ${payment}`
-    if (samePayment(payment, coin.AllTransactions)) return 'warned of the same payment'
+    const same = samePayment(payment, coin.AllTransactions)
+    if (same && !(this.insists && same.state === 'dropped')) return 'warned of the same payment'
     const problem = await this.wallet.signTransaction(payment, this.stage.password).then(() => null, String)
     if (problem) return `not signed: ${problem}`
     const fee = await highestFeeOf(payment)
@@ -411,6 +414,7 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     }
 
     // Nothing holds the money that is there
+    for (const one of lives) one.insists = true
     for (const bill of bills) {
       await fund()
       story.push(`pay: ${await pay(bill)}`)
@@ -423,5 +427,5 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     return [...story, ...rows, String(error)]
   }
 }
-const rowOf = ({ Coin, Hash, ShowToAddress, ReceiptStatus, BlockNumber, isLocalSendTx }: BlockchainTransaction) =>
-  `  ${Coin?.Symbol} ${Hash} to ${ShowToAddress}: status ${ReceiptStatus}, block ${BlockNumber}${isLocalSendTx ? ', sent here' : ''}`
+const rowOf = ({ Coin, Hash, ShowToAddress, state, lastSaid, BlockNumber, isLocalSendTx }: BlockchainTransaction) =>
+  `  ${Coin?.Symbol} ${Hash} to ${ShowToAddress}: ${state} (${lastSaid}), block ${BlockNumber}${isLocalSendTx ? ', sent here' : ''}`

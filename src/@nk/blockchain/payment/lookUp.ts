@@ -81,13 +81,14 @@ async function isReplaced(payment: BlockchainTransaction): Promise<boolean> {
   if (!coin || payment.claims.length === 0) return false
   await coin.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error)) // nodes have none
   const others: readonly BlockchainTransaction[] = coin.Transactions.filter(
-    (one) => one.BlockNumber > 0 && !payment.isMadeOf(one) && one.TxDirection() !== 'RECEIPT',
+    (one) => one.BlockNumber > 0 && one.TxDirection() !== 'RECEIPT',
   )
   for (const one of others.filter(({ claims }) => claims.length === 0).slice(0, MOST_UNTOLD))
     await one.readDetails().catch((error: unknown) => console.log('a rival? ', error))
-  const rivals = new Set(
-    [...sentFrom(coin), ...others].filter((one) => !payment.isMadeOf(one) && payment.excludes(one)),
-  )
+  const claimed = new Set(payment.claims)
+  const isRival = (one: BlockchainTransaction) =>
+    one.claims.some((claim) => claimed.has(claim)) && !payment.isMadeOf(one)
+  const rivals = new Set([...sentFrom(coin), ...others].filter(isRival))
   // Lists tell no confirmations
   for (const rival of rivals) await rival.readDetails().catch((error: unknown) => console.log('a rival? ', error))
   return [...rivals].some(({ standsForGood }) => standsForGood)

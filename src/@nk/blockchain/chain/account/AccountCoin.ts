@@ -1,6 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t, BlockchainDef } from '@core/globals'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
+import { lookUpOverdue } from '../../payment/lookUp'
 import { SentNonces } from '../../payment/nonces'
 import { ask, type Callback, fresh, LateAnswer, type Source, take } from '../../model'
 import { DataServerClient } from '../../network/DataServerClient'
@@ -57,6 +58,8 @@ export abstract class AccountCoin<
       this.expectOwn(reply.address)
       this._BalanceCache = reply.balance
       this.updateCommon({ Balance: reply.balance })
+      await this.readStoredHistory()
+      await lookUpOverdue(this)
       await this.takeWithBalance(reply)
       return this
     })

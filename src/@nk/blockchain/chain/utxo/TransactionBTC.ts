@@ -223,7 +223,7 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   }
   /** Payments from here whose change it spends, until they have their block: it can't arrive without them. */
   private get parents(): readonly TransactionBTC[] {
-    if (this.BlockNumber > 0 || this.InputCrystals.length === 0) return []
+    if (this.BlockNumber > 0 || !this.isOpen || this.InputCrystals.length === 0) return []
     const origins = new Set(this.InputCrystals.map(({ TransactionHash }) => TransactionHash))
     const sent = this.spentCoin?.recentTransactions ?? []
     return sent.filter(({ isWaiting, Hash }) => isWaiting && origins.has(Hash.toLowerCase()) && Hash !== this.Hash)

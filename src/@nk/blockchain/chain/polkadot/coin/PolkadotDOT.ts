@@ -7,7 +7,6 @@ import type { DotBalance } from '../client'
 import type { PolkadotNetwork } from '../network'
 import { PolkadotUtil } from '../util'
 import type { Receiver, TransactionDOT } from './TransactionDOT'
-import { lookUpOverdue } from '../../../payment/lookUp'
 import { nextNonce } from '../../../payment/sentFrom'
 
 type CoinRecord = NewRecord<'CoinDOTMgr'>
@@ -23,9 +22,7 @@ export class PolkadotDOT extends FixedFeeCoin<CoinRecord, TransactionDOT, DotBal
     return this.BelongToWallet?.PolkadotNetwork ?? null
   }
 
-  protected override async takeWithBalance({ nonce }: DotBalance): Promise<void> {
-    await this.readStoredHistory()
-    await lookUpOverdue(this)
+  protected override takeWithBalance({ nonce }: DotBalance): void {
     const Nonce = nextNonce(this, nonce)
     this.Nonce = Nonce
     this.updatePureProperty({ Nonce })
