@@ -12,7 +12,7 @@ import { keepStorage } from '../platform/storage'
 import type { ADManager } from './ads'
 import { authenticator } from './authenticator'
 import { biometricsManager } from './biometricsManager'
-import { AppConfig, AppLanguage, AppSetting, install, ThemeMgr } from './globals'
+import { AppConfig, AppLanguage, AppSetting, install, StoreMgr, ThemeMgr } from './globals'
 import type { metaFileSystem } from './metaFileSystem'
 import { paymentFeedback } from './paymentFeedback'
 import { pause, reasonOf } from './tools'
@@ -120,6 +120,10 @@ export class redEvave {
       )
     await this.WalletMgr.initDelay()
     this.Blockchain.NetworkMgr.leaveDropped().catch((error: unknown) => console.error('leaveDropped error: ', error))
+    if (AppSetting.setting.LastRunAppVersion !== AppConfig.AppVersion || StoreMgr.RefusedPaymentMgr.list().length > 0)
+      import('@nk/blockchain/payment/formerRecords')
+        .then(({ takeOverFormerRecords }) => takeOverFormerRecords())
+        .catch((error: unknown) => console.error('takeOverFormerRecords error: ', error))
   }
 
   async wakeup(): Promise<void> {

@@ -39,13 +39,19 @@ const sound: Fault = (real) => real()
 const refused: Fault = () => failure('pool is full')
 const neverArrives: Fault = () => new Response('<html>Welcome to our hotspot')
 const denied: Fault = (real) => real().then(() => failure('pool is full'))
-const answerLost: Fault = (real) => real().then(() => neverArrives(real))
+let isCutOff = false
+/** Nor does the server answer when the payment is looked up. */
+const answerLost: Fault = (real) => real().then(() => ((isCutOff = true), neverArrives(real)))
 /** What has reached the server. */
 const broadcasts: ReturnType<typeof parseTransaction>[] = []
 
 const handle: Server = (path, fields, headers) => {
   const real = async () => evm.handle(path, fields, headers)
-  if (path !== '/sendRawTransactione') return real()
+  if (path !== '/sendRawTransactione') {
+    const isLost = isCutOff && path === '/transactioninfo'
+    if (isLost) isCutOff = false
+    return isLost ? neverArrives(real) : real()
+  }
   broadcasts.push(parseTransaction(fields.signedTransactionData as Hex))
   return (faults.shift() ?? sound)(real)
 }

@@ -16,7 +16,8 @@ import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelpe
 import { addressToScript, encodeWif } from '@nk/blockchain/chain/utxo/address'
 import { legacyDigest } from '@nk/blockchain/chain/utxo/sign'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
-import { sendPayment } from '@nk/blockchain/payment/sendPayment'
+import { feeProblem } from '@nk/blockchain/payment/similar'
+import { sendPayment } from '@nk/blockchain/payment/send'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { found } from '../../dev/replies'
@@ -222,6 +223,29 @@ it('a partner builds the payment anew, and finds out every other one', async () 
   })
   const { request: burning } = await ask(2_000)
   await expect(checkRequest(bobs, burning)).rejects.toThrow('unexpected answer')
+})
+
+it('what takes the place of a dropped payment spends one of its outputs, and partners follow it', async () => {
+  const { ann, bob, device, anns, bobs, receive, ask } = await openShared()
+  await receive(20_000n, 50_000n, 30_000n, 40_000n)
+  const { payment, pages, data, request } = await ask(80_000)
+  takeAnswer(payment, scan(device.answerAsPartner(pages))!)
+  const pairs = await bob.signMultiSigBTCInputHash(request, PASSWORD)
+  takeAnswer(payment, scan(csWalletQRCoder.encodeMultiSigSignedRequest(3, signedAnswer(data, pairs)))!)
+  await ann.signTransaction(payment, PASSWORD)
+  const broadcast = vi.spyOn(payment, 'sendTransaction')
+  broadcast.mockImplementation((_, answer) => answer({ error: true, message: '', data: null, isUncertain: true }))
+  expect(await sendPayment(payment)).toMatchObject({ isUncertain: true })
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 700_000, shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  await anns.getBalance()
+  expect(payment.state).toBe('dropped')
+  for (const value of [60_000, 80_000, 110_000]) {
+    const next = await ask(value)
+    expect([next.payment.excludes(payment), await checkRequest(bobs, next.request)], `${value}`).toEqual([true, true])
+  }
+  expect(feeProblem((await ask(600)).payment, null)).toBe('abovePayment')
 })
 
 it('while partners sign, fees may rise: neither signature is given unasked at one that has fallen far behind', async () => {

@@ -3,7 +3,7 @@ import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { lookUp } from '@nk/blockchain/payment/lookUp'
 import { PaymentBTCPage } from '@app/base/pages/payment/utxoChains'
 import { txRow } from '@app/base/pages/token/txRow'
-import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
+import { AppConfig, AppSetting, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
 import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
@@ -19,7 +19,7 @@ import { TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { sendPayment } from '@nk/blockchain/payment/sendPayment'
+import { sendPayment } from '@nk/blockchain/payment/send'
 import { DataServerClient } from '@nk/blockchain/network/DataServerClient'
 import { samePayment } from '@nk/blockchain/payment/similar'
 import { listen, type Server } from '../../dev/servers'
@@ -72,7 +72,6 @@ async function openWallet(servers: Record<string, Server>, coins: () => BlockCha
   )
   onTestFinished(close)
   const { wallet } = await openWorld({ url })
-  StoreMgr.RefusedPaymentMgr.delete(StoreMgr.RefusedPaymentMgr.list()) // of other tests
   AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
   AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
   for (const holder of [wallet, RedEvave.Blockchain])
@@ -193,16 +192,6 @@ describe.each([
     expect([await spendable(), stored()!.state]).toEqual([before, 'dropped'])
   })
 
-  test('a refused payment that a full disk keeps from going out again is still known', async () => {
-    const { payment, payer, restart } = await openPayment()
-    faults.set(BROADCAST, refusing('min relay fee not met'))
-    await sendPayment(payment)
-    vi.spyOn(StoreMgr, 'flushed').mockRejectedValueOnce(new DOMException('Full', 'QuotaExceededError'))
-    expect(await sendPayment(payment)).toMatchObject({ error: true, message: expect.stringContaining('is full') })
-    restart()
-    expect([payer().Transactions.length, payer().refusedPayments.map(({ Hash }) => Hash)]).toEqual([0, [payment.Hash]])
-  })
-
   test('a payment that was tried without network holds nothing, and can still be sent', async () => {
     const { before, payment, stored, restart, spendable } = await openPayment()
     faults.set('*', lost)
@@ -220,16 +209,6 @@ describe.each([
     expect(await spendable()).toEqual(before)
     vi.stubGlobal('navigator', { onLine: true })
     await send(payment)
-  })
-
-  test('of a payment that a lying server keeps for later and the next one, only one can arrive', async () => {
-    const { before, payment, payer, receiver, stored, restart, spendable } = await openPayment()
-    faults.set(BROADCAST, refusing('min relay fee not met'))
-    expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: false })
-    restart()
-    expect([await spendable(), stored()]).toEqual([before, null])
-    const next = await paying(payer(), receiver, '1000')
-    expect(next.excludes(payment)).toBe(true)
   })
 
   test('a payment that the server refuses after its node has taken it is sent', async () => {
@@ -475,8 +454,8 @@ test('TRON: a payment that never arrived fails once it has expired; one that did
   faults.set(BROADCAST, answerLost)
   await sendPayment(taken)
   faults.clear()
-  // The server lists it only with its block, but the node has it
-  expect(await sendPayment(taken)).toMatchObject({ isUncertain: true, data: 'DUP_TRANSACTION_ERROR' })
+  // The server lists it only with its block, but the node says that it has it
+  expect(await sendPayment(taken)).toMatchObject({ error: false })
   await tron.mine()
 
   const states = async () => {

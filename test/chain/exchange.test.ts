@@ -7,7 +7,7 @@ import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { sendPayment } from '@nk/blockchain/payment/sendPayment'
+import { sendPayment } from '@nk/blockchain/payment/send'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { hangingOn } from '@nk/blockchain/wallet/holding'
 import { T2TDexExchangeTag, T2TDExchanger, type T2TDexOrderBase } from '@function_module/exchange'
@@ -466,6 +466,7 @@ test('a burn that is handed in again after a lost answer burns once', async () =
   vi.spyOn(transaction, 'sendTransaction').mockImplementationOnce((params, answer) =>
     broadcast(params, () => answer({ error: true, message: '', data: null, isUncertain: true })),
   )
+  vi.spyOn(transaction, 'readDetails').mockRejectedValueOnce(new Error('no answer'))
   expect(await sendPayment(transaction)).toMatchObject({ isUncertain: true })
   // Whatever keeps the next attempt from going out says nothing of the first
   expect(await sendPayment(transaction, { isWanted: () => false })).toMatchObject({ isUncertain: true })

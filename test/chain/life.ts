@@ -6,7 +6,7 @@ import { coinFromStore, createCoinWithInfo, kindNameOfCoin } from '@nk/blockchai
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { type BlockchainTransaction, pick, type SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { standingOf } from '@nk/blockchain/payment/nonces'
-import { sendPayment } from '@nk/blockchain/payment/sendPayment'
+import { sendPayment } from '@nk/blockchain/payment/send'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { samePayment } from '@nk/blockchain/payment/similar'
 import { type BadLine, broadcasts, type Signed } from '../badLine'
@@ -217,7 +217,6 @@ class Life {
     for (const coin of this.coins) {
       coin.cleanAllInfo()
       coin.cleanAllInfo()
-      coin.recallWaiting()
     }
   }
   /** Switches the chain's coins off and on. */

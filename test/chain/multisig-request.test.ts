@@ -250,7 +250,11 @@ test('an order takes only true signatures, outlives a restart and a lost answer,
     path.endsWith(BROADCAST) ? { code: 500, message: 'underpriced', data: null } : real()
   await expect(send(placed)).rejects.toThrow('underpriced')
   expect(placed.ExecTransaction).toBeNull()
-  network.meddle = async (path, real) => (path.endsWith(BROADCAST) ? real().then(() => 'garbled') : real())
+  let isCutOff = false
+  network.meddle = async (path, real) => {
+    isCutOff ||= path.endsWith(BROADCAST) && !!(await real())
+    return isCutOff ? 'garbled' : real()
+  }
   await expect(send(placed)).rejects.toThrow(/./)
   delete network.meddle
 

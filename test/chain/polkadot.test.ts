@@ -4,7 +4,7 @@ import { TransactionDOT } from '@nk/blockchain/chain/polkadot/coin/TransactionDO
 import { checkSigned, ERA_PERIOD } from '@nk/blockchain/chain/polkadot/encode'
 import { PolkadotUtil } from '@nk/blockchain/chain/polkadot/util'
 import { standingOf } from '@nk/blockchain/payment/nonces'
-import { sendPayment } from '@nk/blockchain/payment/sendPayment'
+import { sendPayment } from '@nk/blockchain/payment/send'
 import { genesisHashes, polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import { found } from '../../dev/replies.ts'
 import type { Server } from '../../dev/servers.ts'

@@ -16,7 +16,7 @@ import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTr
 import { MultiKeyTRXHelper as helper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import { Raw, Transaction, type ValueOf } from '@nk/blockchain/chain/tron/protobuf'
 import { tokenInfos } from '@nk/blockchain/chain/tron/tokenInfos'
-import { sendPayment } from '@nk/blockchain/payment/sendPayment'
+import { sendPayment } from '@nk/blockchain/payment/send'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { hangingOn, hangingOnCoin } from '@nk/blockchain/wallet/holding'
 import { walletHoldToken } from '@nk/blockchain/wallet/walletTools'
@@ -345,40 +345,82 @@ test('each partner counts once, and the own signature is not added a second time
   expect(StoreMgr.TransactionMultiKeyTRXMgr.list({ isUnFinish: true })).toEqual([])
 })
 
-test('a transfer whose broadcast got no answer leaves the waiting ones when the history shows it', async () => {
-  const transfer = await order(account(), '9')
+async function completed(amount: string) {
+  const transfer = await order(account(), amount)
+  await account().getTransactionList(true) // earlier ones have their block
   transfer.addHashSignedPair(await signatureOf(1, transfer))
-  await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
-  network.meddle = (_, real) => real().then(() => new Response(null, { status: 502 }))
-  expect(await sendPayment(transfer)).toMatchObject({ error: true, isUncertain: true })
-  delete network.meddle
-  expect(account().UnTransactions).toEqual([transfer])
-
-  // Sent once more after a restart, it is refused as a duplicate: that is no reason to pay anew
+  return partner(0)
+    .signMultiKeyTRXTxToSend(transfer, PASSWORD)
+    .then(() => transfer)
+}
+/** Orders, then payments that wait for their block. */
+const lists = () => [
+  account().UnTransactions.map(({ Amount }) => Amount),
+  account().Transactions.flatMap(({ isWaiting, Amount }) => (isWaiting ? Amount : [])),
+]
+async function kill() {
   await restart()
   await StoreMgr.readHistories()
-  const kept = account().UnTransactions[0]!
-  await partner(0).signMultiKeyTRXTxToSend(kept, PASSWORD)
-  expect(await sendPayment(kept)).toMatchObject({ error: true, isUncertain: true })
+}
+async function settle({ Hash, Amount }: MultiKeyTransfer) {
   await tron.mine()
   await account().getTransactionList()
-  expect(account().UnTransactions).toEqual([])
-  expect(account()._checkoutTxByHash(transfer.realHash)).toMatchObject({ Amount: '9', isUnFinish: false })
+  expect([lists(), account().transactionInSaveList({ Hash })]).toMatchObject([[[], []], { Amount, isUnFinish: false }])
+}
+
+test.each([
+  ['taken', '9', (real) => real(), { error: false }],
+  ['lost', '10', (real) => real().then(() => new Response(null, { status: 502 })), { isUncertain: true }],
+  ['lost on its way', '11', () => new Response(null, { status: 502 }), { isUncertain: true }],
+] satisfies [string, string, (real: () => Promise<unknown>) => unknown, object][])(
+  'an order that was handed in is a payment, also after a restart: %s',
+  async (_, amount, fault, reply) => {
+    const transfer = await completed(amount)
+    network.meddle = (path, real) => (path.startsWith('/send') ? fault(real) : real())
+    expect(await sendPayment(transfer)).toMatchObject(reply)
+    delete network.meddle
+    await kill()
+    expect(lists()).toEqual([[], [amount]])
+    // In a node's words it has the first: that is no reason to pay anew
+    expect(await sendPayment(account().transactionInSaveList(transfer)!)).toMatchObject({ error: false })
+    await settle(transfer)
+  },
+)
+
+test('so it is where the app ends before it leaves', async () => {
+  const transfer = await completed('12')
+  const broadcast = vi.spyOn(transfer, 'sendTransaction').mockImplementation(() => {})
+  const cutOff = sendPayment(transfer)
+  await vi.waitFor(() => expect(broadcast).toHaveBeenCalled())
+  await kill()
+  expect(lists()).toEqual([[], ['12']])
+  broadcast.mock.lastCall![1]({ error: true, message: '', data: null, isUncertain: true })
+  await cutOff // the next app knows nothing of it
+  expect(await sendPayment(account().transactionInSaveList(transfer)!)).toMatchObject({ error: false })
+  await settle(transfer)
 })
 
-test('a transfer that a server refuses and passes on has left', async () => {
-  const transfer = await order(account(), '12')
-  transfer.addHashSignedPair(await signatureOf(1, transfer))
-  await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
-  onTestFinished(() => void delete network.meddle)
-  network.meddle = async (path, real) => {
-    const answer = await real()
-    if (!path.startsWith('/send')) return answer
-    await tron.mine()
-    return { code: 500, message: 'SERVER_BUSY', data: null }
-  }
-  expect(await sendPayment(transfer)).toMatchObject({ error: false, data: transfer.realHash })
-  expect(account().UnTransactions).toEqual([])
+test.each(['refused', 'not noted'])('where it was %s it is an order again, and can be sent later', async (fate) => {
+  const transfer = await completed('14')
+  const madeAt = transfer.Time
+  await StoreMgr.flushed()
+  const disk = vi.spyOn(IDBDatabase.prototype, 'transaction')
+  if (fate === 'refused')
+    network.meddle = (path, real) =>
+      path.startsWith('/send') ? { code: 500, message: 'BANDWITH_ERROR', data: null } : real()
+  else
+    disk.mockImplementation(() => {
+      throw new DOMException('Full', 'QuotaExceededError')
+    })
+  const reply = await sendPayment(transfer)
+  expect([reply.error, !!reply.isUncertain, transfer.Time]).toEqual([true, false, madeAt])
+  disk.mockRestore()
+  delete network.meddle
+  await kill()
+  expect(lists()).toEqual([['14'], []])
+  const [again] = account().UnTransactions
+  await partner(0).signMultiKeyTRXTxToSend(again!, PASSWORD)
+  await settle(await send(again!))
 })
 
 /** Taps the button that completes it. Gives what the user is asked. */

@@ -8,7 +8,7 @@ import { signPayment } from '@nk/blockchain/chain/ripple/encode'
 import { RippleNetwork } from '@nk/blockchain/chain/ripple/network'
 import { RippleUtil } from '@nk/blockchain/chain/ripple/util'
 import { lookUp } from '@nk/blockchain/payment/lookUp'
-import { sendPayment } from '@nk/blockchain/payment/sendPayment'
+import { sendPayment } from '@nk/blockchain/payment/send'
 import { rippleServer } from '../../dev/accountServers/ripple.ts'
 import { listen } from '../../dev/servers.ts'
 import { historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './accountCoins'
@@ -113,7 +113,7 @@ test('a payment stays when the connection breaks under it, and a new connection 
     for (const socket of sockets) socket.terminate()
   })
   const tooMuch = await signed(payment('500'))
-  expect(await sendPayment(tooMuch)).toMatchObject({ error: true, isUncertain: true })
+  expect(await sendPayment(tooMuch)).toMatchObject({ error: false }) // the new connection lists it
   // Else a refusal would only be a first one: servers try again what may still pass
   expect(submitted).toHaveBeenCalledWith(expect.objectContaining({ fail_hard: true }))
   ledger.mine()

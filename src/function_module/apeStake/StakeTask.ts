@@ -3,7 +3,8 @@ import { _t } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { PassingCall } from '@nk/blockchain/chain/evm/contractTx'
 import { standingOf } from '@nk/blockchain/payment/nonces'
-import { type Book, sendPayment } from '@nk/blockchain/payment/sendPayment'
+import type { Journal } from '@nk/blockchain/payment/journals'
+import { sendPayment } from '@nk/blockchain/payment/send'
 import { UncertainError } from '@nk/blockchain/model'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { StakeToken } from './StakeReader'
@@ -152,12 +153,14 @@ export class StakeTask {
 
   /** `isRepeat`: these very bytes went out before, so a refusal may only mean that the network has them. */
   private async broadcast(transaction: PassingCall, isRepeat = false): Promise<void> {
-    const book: Book = { find: () => (isRepeat ? transaction : null), add() {}, takeBack() {} }
+    const journal: Journal = { has: () => isRepeat, add: () => true, remove() {} }
     this.isBroadcasting = true
-    const reply = await sendPayment(transaction, { book, isWanted: () => this.isRunning }).catch((error: unknown) => {
-      // Nobody knows how far it got
-      throw new UncertainError(`send tx error: ${reasonOf(error)}`, { cause: error })
-    })
+    const reply = await sendPayment(transaction, { journal, isWanted: () => this.isRunning }).catch(
+      (error: unknown) => {
+        // Nobody knows how far it got
+        throw new UncertainError(`send tx error: ${reasonOf(error)}`, { cause: error })
+      },
+    )
     this.isBroadcasting = false
     if (reply.error && !reply.isUncertain)
       throw new Error(`send tx fail: ${reply.message}${reply.data ? ` (${reply.data})` : ''}`)

@@ -1,6 +1,6 @@
 import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
-import { notNoted } from '@nk/blockchain/payment/outgoing'
+import { notNoted } from '@nk/blockchain/payment/journals'
 import type { StakeToken } from './StakeReader'
 import type { StakeAction, UnansweredCall } from './states'
 

@@ -13,7 +13,6 @@ import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
 import { BlockchainTransaction } from './BlockchainTransaction'
-import { arrived, isCall } from '../payment/refused'
 import { datedRow, soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
 
@@ -69,6 +68,8 @@ export interface BlockChainCoin extends Kinds {
   isSharedWith?(publicKey: string): boolean
   /** Only on accounts of several keys: the order becomes a payment of that id. */
   sendTxSucces?(transaction: BlockchainTransaction, id: string): BlockchainTransaction
+  /** Only there, too: lists a new order, and one that the network has refused at the first attempt. */
+  keepAsOrder?(payment: BlockchainTransaction): void
   /** Only in Bitcoin's family: by their claims, those whose value no transaction confirms. */
   readonly unprovenOutputs?: ReadonlySet<string>
   // Only on coins of EVM chains
@@ -688,7 +689,8 @@ export class BlockChainCoin<
       const transaction = this.newTransaction(datedRow(row))
       if (!transaction) continue
       const stored = transaction.DBKey ? this.initTransactionWithKey(transaction.DBKey) : null
-      const sent = this.sentFromPhone(transaction, stored)
+      // What another coin of this phone has paid is one record with it. It knows more than a list tells, such as what was spent
+      const sent = stored?.isLocalSendTx ? stored : null
       if (sent) sent.takeListed(row)
       else transaction.saveToDataBase()
       if (!sent && stored && !Tools.isSameAddress(stored.ToAddress, transaction.ToAddress)) askForBoth(transaction)
@@ -699,20 +701,6 @@ export class BlockChainCoin<
     this.Transactions.sort(BlockchainTransaction.sortCompare)
     this.storeTransactionKeys()
     return this.Transactions
-  }
-  /**
-   * What another coin of this phone has paid is one record with it. It knows more than a list tells, such as what was
-   * spent. So does one that the network had refused. A call stays remembered: who repeats it has to hear of it.
-   */
-  private sentFromPhone({ Hash }: T, stored: T | null): T | null {
-    const refused = this.refusedPayments.find((payment) => payment.Hash === Hash) ?? null
-    if (refused && !isCall(refused)) {
-      this.forgetRefused(refused)
-      arrived.add(refused)
-    }
-    if (stored && stored.isLocalSendTx) return stored
-    refused?.saveToDataBase()
-    return refused
   }
   protected storeTransactionKeys(): void {
     this._TransactionKeys = this.transactionKeyListString()
@@ -741,27 +729,8 @@ export class BlockChainCoin<
   /** What a payment that came to nothing would have spent can be spent again. */
   forgetSpent(_transaction: T): void {}
 
-  /** The coin leaves its network or its wallet. Back there, its next payment must not pay again what still waits. */
-  rememberWaiting(): void {
-    for (const payment of this.Transactions)
-      if (payment.isWaiting && !payment.isOfAnotherCoin) {
-        payment.keepAsRefused(this)
-        StoreMgr.RefusedPaymentMgr.update(payment.Hash, { hasLeft: true })
-      }
-  }
-  /** The coin is back. What waited then was sent, so no other payment may take its place. */
-  recallWaiting(): void {
-    const recall = () => {
-      if (!this.BelongToWallet?.HoldingChainCoin.includes(this)) return // another one has its place by now
-      for (const payment of this.refused({ hasLeft: true })) this.restoreRefused(payment)
-    }
-    StoreMgr.readHistories()
-      .then(recall)
-      .catch((error: unknown) => console.error('what waited is not in the history: ', error))
-  }
   /** Deletes the history and forgets the balance, as after a change of network. */
   cleanAllInfo(): void {
-    this.rememberWaiting()
     this.removeTransactions()
     this._BalanceCache = '0'
     this.isBalanceTold = false
@@ -769,7 +738,6 @@ export class BlockChainCoin<
     this.TransListUpdateTime = null
     this.saveToDataBase()
   }
-  /** What was refused goes with the wallet: a coin that is added again must know it. */
   override removeFromDataBase(): boolean {
     this.removeTransactions()
     return super.removeFromDataBase()
@@ -863,32 +831,6 @@ export class BlockChainCoin<
     const Balance = this.isBalanceKnown ? this._BalanceCache : '' // the empty text: it was never told
     const Transaction = this._Transactions ? this.transactionKeyListString() : this._TransactionKeys
     return { Address, WalletID, AddressIndex, Balance, Remark, Transaction }
-  }
-
-  // What the network has refused or dropped. A block may take it all the same
-
-  /** Another network proves nothing about them: its nonces and outputs are other ones. */
-  get keyOfRefused(): string {
-    const line = this.RunInNetwork
-    return [this.TxType, this.DBKey, line?.isMainNetwork === false ? line.NetworkName : []].flat().join(' ')
-  }
-  get refusedPayments(): T[] {
-    return this.refused()
-  }
-  private refused(which: { readonly hasLeft?: true } = {}): T[] {
-    const refused = StoreMgr.RefusedPaymentMgr.list({ CoinKey: this.keyOfRefused, ...which })
-    return refused.flatMap(({ Payment }) => this.newTransaction(Tools.JSONParse<Source>(Payment) ?? {}) ?? [])
-  }
-  forgetRefused({ Hash }: BlockchainTransaction): void {
-    StoreMgr.RefusedPaymentMgr.delete(Hash)
-  }
-  /** The network has taken it after all. */
-  restoreRefused(payment: BlockchainTransaction): void {
-    payment.saveToDataBase()
-    this.forgetRefused(payment)
-    this.unshiftIntoTransactions(payment as T)
-    this.Transactions.sort(BlockchainTransaction.sortCompare)
-    this.storeTransactionKeys()
   }
 
   // Orders of contract multisig accounts that spend this coin

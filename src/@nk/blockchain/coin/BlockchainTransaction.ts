@@ -1,4 +1,4 @@
-import { _t, AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppConfig, BlockchainDef, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import type { Chain } from '../chain/Chain'
@@ -11,9 +11,8 @@ import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { Nonces } from '../payment/nonces'
-import { mayBeOut } from '../payment/outgoing'
+import { mayBeOut } from '../payment/journals'
 import { lastSaidOf, lookUp, note } from '../payment/lookUp'
-import { arrived } from '../payment/refused'
 import { type Found, type State, stateOf } from '../payment/state'
 import { datedRow, isSoundRow } from './soundRows'
 
@@ -293,10 +292,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     ask<string | { transactionHash?: string }>((answer) => this.broadcast(network, RawTxData, answer))
       .then((data) => this.acceptedAs(typeof data === 'string' ? data : data?.transactionHash))
       .then(
-        (data) => {
-          this.onTaken()
-          callback({ error: false, message: '', data })
-        },
+        (data) => callback({ error: false, message: '', data }),
         (error: Error) => {
           const isUncertain = error instanceof UncertainError
           const message = isUncertain ? _t('sendTxPage.noAnswer') : _t('sendTxPage.sendFail')
@@ -427,16 +423,6 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     this.Coin?.forgetSpent(this)
   }
 
-  /** A server may refuse a payment and pass it on all the same. An order goes by the hash that the network would know it by. */
-  keepAsRefused({ keyOfRefused: CoinKey }: BlockChainCoin): void {
-    const { isUnFinish, signedHash, WalletID } = this
-    const Hash = isUnFinish ? signedHash : this.Hash
-    const record = this.record()
-    if (!record || !WalletID || !Hash) return
-    const Payment = JSON.stringify({ ...record, Hash, isPoolTx: false, ...(isUnFinish && { isUnFinish: false }) })
-    StoreMgr.RefusedPaymentMgr.push({ Hash, WalletID, CoinKey, Payment })
-  }
-
   askForDetails(network: ChainDataSource): Promise<Source<R>> {
     return ask((callback) => network.getTransaction(this.Hash, callback as never))
   }
@@ -475,8 +461,6 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     if (!Tools.isSameAddress(String(info.Hash), this.Hash)) return new Error('found transaction, but different hash!')
     if (!isSoundRow(info)) return new Error(_t('common.unclearAnswer'))
     const changed = this.withoutSigned(this.changedBy(info))
-    // Whoever has read that it failed may pay anew without looking again
-    if (this.isLocalSendTx && this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL) arrived.add(this)
     this.initWithSourceData(changed)
     this.updatePureProperty(this.isOfAnotherCoin ? { ...changed, isUpdateFromListApi: undefined } : changed)
     return 0

@@ -6,12 +6,10 @@ import { restart } from '@test/restart'
 import { openWorld } from '@test/world'
 import { BTCNetwork } from '../chain/bitcoin/BTCNetwork'
 import { ETHNetwork } from '../chain/ethereum/index'
-import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { SendReply } from '../coin/BlockchainTransaction'
-import { sendPayment } from '../payment/sendPayment'
+import { sendPayment } from '../payment/send'
 import { NorvikDAduriMultisigAccount } from '../multisig/account'
 import { NorvikDAduriMultisigNetwork } from '../multisig/network'
-import type { HDWallet } from '../wallet/HDWallet'
 import { moveApp, moveBitcoin, moveWallet } from './lineChange'
 
 const Password = 'correct horse'
@@ -21,57 +19,11 @@ const createWallet = () => {
 }
 const ropsten = () => ETHNetwork.networkFromDataJson({ network: 'Ropsten', type: 'NorvikETHNetworkV2', url: ['/x'] })!
 const testnet = () => BTCNetwork.networkFromDataJson({ network: 'Testnet3', type: 'NorvikBTCNetwork', url: ['/x'] })!
-const isEther = ({ BelongToChain }: BlockChainCoin) => BelongToChain === 'Ethereum'
-const isBitcoin = ({ BelongToChain, Contract }: BlockChainCoin) => BelongToChain === 'Bitcoin' && !Contract
-
-test.each<[string, typeof isEther, (wallet: HDWallet) => Promise<void>, (wallet: HDWallet) => Promise<void>]>([
-  [
-    'a wallet',
-    isEther,
-    (wallet) => moveWallet(wallet, 'EthNetwork', ropsten()),
-    (wallet) => moveWallet(wallet, 'EthNetwork', RedEvave.Blockchain.EthNetwork!),
-  ],
-  [
-    'the app',
-    isEther,
-    () => moveApp('EthNetwork', ropsten()),
-    () => moveApp('EthNetwork', RedEvave.Blockchain.NetworkMgr.lines('EthNetwork')[0]!),
-  ],
-  [
-    'Bitcoin',
-    isBitcoin,
-    (wallet) => moveBitcoin(wallet, testnet(), Password),
-    (wallet) => moveBitcoin(wallet, RedEvave.Blockchain.BtcNetwork!, Password),
-  ],
-])('%s knows what waited when it comes back, and asks no other network about it', async (_, isMeant, leave, back) => {
-  await openWorld()
-  const wallet = await createWallet()
-  const coins = wallet.HoldingChainCoin.filter(isMeant)
-  for (const [n, coin] of coins.entries()) {
-    const { Address } = coin
-    const sent = { FromAddress: Address, ToAddress: Address, isLocalSendTx: true, RawTxData: '00' }
-    const payment = coin['newTransaction']({ Hash: `0x${n}`, Time: Date.now(), ...sent })!
-    payment.saveToDataBase()
-    coin.unshiftIntoTransactions(payment)
-  }
-  // Its main coin is back, and what that has sent still waits. The tokens can be added again
-  const known = () =>
-    coins.flatMap(({ DBKey, refusedPayments }) => {
-      const held = wallet.HoldingChainCoin.find((coin) => coin.DBKey === DBKey)
-      return [...(held?.Transactions ?? []), ...refusedPayments].map(({ Hash }) => Hash)
-    })
-
-  await leave(wallet)
-  expect(known()).toEqual([])
-  await back(wallet)
-  await vi.waitFor(() => expect(known()).toEqual(coins.map((_coin, n) => `0x${n}`)))
-  expect(coins.find(({ Contract }) => !Contract)?.refusedPayments).toEqual([])
-})
 
 test.each<SendReply>([
   { error: false, message: '', data: '0x1' },
   { error: true, message: 'refused', data: null },
-])('a payment whose answer finds the wallet on another network waits on when that is back: %o', async (reply) => {
+])('a payment whose answer finds the wallet on another network joins no history there: %o', async (reply) => {
   await openWorld()
   const wallet = await createWallet()
   const coin = wallet.HoldingChainCoinETH!
@@ -83,9 +35,8 @@ test.each<SendReply>([
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalled())
   await moveWallet(wallet, 'EthNetwork', ropsten())
   broadcast.mock.lastCall![1](reply)
-  expect([await sending, coin.Transactions]).toEqual([reply, []])
-  await moveWallet(wallet, 'EthNetwork', RedEvave.Blockchain.EthNetwork!)
-  await vi.waitFor(() => expect(coin.Transactions).toMatchObject([{ Hash: '0x1', isWaiting: true }]))
+  await sending
+  expect([coin.Transactions, StoreMgr.TransactionETHMgr.get('0x1')]).toEqual([[], null])
 })
 
 test('the payments of a trial on a test network count there alone', async () => {
@@ -119,30 +70,6 @@ test('a kill leaves no address of another Bitcoin network, and no balance of ano
   })
   await moveApp('EthNetwork', ropsten())
   expect(balances).toEqual([''])
-  disk.close()
-})
-
-test('a kill while the app comes back to a network forgets no payment that waits there', async () => {
-  vi.restoreAllMocks()
-  await openWorld()
-  const coin = (await createWallet()).HoldingChainCoinETH!
-  const { Address } = coin
-  const sent = { Hash: '0xab', Time: Date.now(), FromAddress: Address, ToAddress: Address, RawTxData: '00' }
-  const payment = coin['newTransaction']({ ...sent, isLocalSendTx: true })!
-  payment.saveToDataBase()
-  coin.unshiftIntoTransactions(payment)
-  await moveApp('EthNetwork', ropsten())
-
-  const disk = await openDB('main')
-  const remembered: unknown[] = []
-  const { save } = StoreMgr.AppAsyncStore
-  vi.spyOn(StoreMgr.AppAsyncStore, 'save').mockImplementation(async (record) => {
-    if (record.data.includes('SelectConfig')) remembered.push(await disk.getAllKeys('RefusedPayment'))
-    return save(record)
-  })
-  await moveApp('EthNetwork', RedEvave.Blockchain.NetworkMgr.lines('EthNetwork')[0]!)
-  expect(remembered).toEqual([expect.arrayContaining(['0xab'])])
-  await vi.waitFor(() => expect(coin.Transactions).toMatchObject([{ Hash: '0xab', isWaiting: true }]))
   disk.close()
 })
 

@@ -37,10 +37,6 @@ export function setAppLine(member: NetworkMember, line: Line): void {
 
 const mainCoins = (wallet: WalletAccount, member: NetworkMember) =>
   [wallet.mainTokenOfChain(chainOfNetwork(member))].flat()
-function recall(wallet: WalletAccount, member: NetworkMember): void {
-  for (const coin of mainCoins(wallet, member)) coin?.recallWaiting()
-}
-
 function arrive(wallet: WalletAccount, member: NetworkMember, line: Line): void {
   setWalletLine(wallet, member, line)
   const [coin] = mainCoins(wallet, member)
@@ -53,7 +49,6 @@ function arrive(wallet: WalletAccount, member: NetworkMember, line: Line): void 
 function move(wallet: WalletAccount, member: NetworkMember, line: Line): void {
   wallet.cleanChainInfo(chainOfNetwork(member))
   arrive(wallet, member, line)
-  recall(wallet, member)
 }
 
 export async function moveWallet(wallet: WalletAccount, member: NetworkMember, line: Line): Promise<void> {
@@ -78,9 +73,6 @@ export async function moveApp(member: NetworkMember, line: Line): Promise<void> 
   for (const wallet of leaving) arrive(wallet, member, line)
   await StoreMgr.flushed()
   await saved
-  // Killed before that, the app starts on the former network, whose payments they are not
-  for (const wallet of leaving) recall(wallet, member)
-  await StoreMgr.flushed()
 }
 
 /** Bitcoin's networks write addresses differently. Nothing changes before the new one is there. */
@@ -94,7 +86,6 @@ export async function moveBitcoin(wallet: HDWallet, line: Line, password: string
   const { Name, WalletID, AddressIndex, Remark } = old
   const coin = createCoinWithInfo({ Name, WalletID, AddressIndex, Remark, Address })
   if (!coin?.saveToDataBase()) throw new Error(_t('settingNetworkPage.noAddress'))
-  old.rememberWaiting()
   await wallet.replaceCoins(new Map([[old, coin]]), () => move(wallet, 'BtcNetwork', line))
 }
 

@@ -10,7 +10,7 @@ import type { InvalidReason, NorvikDAduriTransaction } from '../chain/evm/transa
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { type BlockchainTransaction, pick, type SendFeedback } from '../coin/BlockchainTransaction'
 import { lookUp } from '../payment/lookUp'
-import { sendPayment } from '../payment/sendPayment'
+import { sendPayment } from '../payment/send'
 import { type Source, take } from '../model'
 import { HDWallet } from '../wallet/HDWallet'
 import { isNft } from '../wallet/NFTHolder'

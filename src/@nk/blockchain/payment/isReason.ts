@@ -1,11 +1,9 @@
 import { _t } from '@core/globals'
 
-/**
- * What nodes say of a payment that they have, or a block. Other refusals say "already", too: of another payment that has taken
- * its place. "Nonce too low" only says that the number is used.
- */
-const HELD =
-  /already.?(known|imported|exists|in\b|been processed)|known transaction|dup.transaction|nonce.(is.)?too.low|past_seq/i
+/** Other refusals say "already", too: of another payment that has taken its place. */
+const KNOWN = /already.?(known|imported|exists|in\b|been processed)|known transaction|dup.transaction/i
+/** Not by what: it may be this very payment. */
+const NUMBER_IS_USED = /nonce.(is.)?too.low|past_seq/i
 
 const REASONS = [
   // Any chain
@@ -30,7 +28,8 @@ const OWN = [
   'XMRTokenPage.SanityCheckFailed',
 ] as const
 
-export const isHeld = (words: string | null): boolean => HELD.test(words ?? '')
+/** The node has this very payment, or a block. */
+export const isAlreadyKnown = (words: string | null): boolean => KNOWN.test(words ?? '')
 
 /**
  * Whether a refusal tells why the network hasn't got a payment. A server that is ill has other words: its node may have taken
@@ -39,4 +38,6 @@ export const isHeld = (words: string | null): boolean => HELD.test(words ?? '')
  */
 export const isReason = (words: string | null): boolean =>
   words === null ||
-  (!isHeld(words) && (REASONS.some((reason) => reason.test(words)) || OWN.some((key) => _t(key) === words)))
+  (!isAlreadyKnown(words) &&
+    !NUMBER_IS_USED.test(words) &&
+    (REASONS.some((reason) => reason.test(words)) || OWN.some((key) => _t(key) === words)))

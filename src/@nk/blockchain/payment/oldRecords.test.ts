@@ -4,6 +4,7 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { restart } from '@test/restart'
 import { openWorld } from '@test/world'
+import { takeOverFormerRecords } from './formerRecords'
 import { stateOf } from './state'
 
 // The disk of a phone on which an earlier build has made payments in every state that it knew. Each line is a record with its
@@ -25,7 +26,7 @@ beforeAll(async () => {
     disk.close()
   }
   await restart()
-  await StoreMgr.readHistories()
+  await takeOverFormerRecords()
   return () => void vi.useRealTimers()
 })
 
@@ -64,8 +65,6 @@ test.each(['BTC order', 'TRX order'])('a %s that waits for signatures still does
   expect(isOrder(payments[name])).toBe(true)
 })
 
-// What is not taken over yet. Whoever does so turns `fails` off
-
 /** The network knows an order by another id than the phone. */
 function handedIn(coin: string): string | undefined {
   type Refused = { readonly Hash: string; readonly CoinKey: string }
@@ -73,7 +72,7 @@ function handedIn(coin: string): string | undefined {
   return refused.find(({ CoinKey }) => CoinKey.startsWith(coin))?.Hash
 }
 
-test.fails.each([
+test.each([
   ['what a day had dropped', () => payments['BTC dropped'], 'Bitcoin Tx: pending'],
   ['what waited when the network was changed', () => payments['OKU left'], 'DOVUruv Tx: pending'],
   ['an order that was handed in', () => handedIn('MultiSigBitcoin'), 'MultiSigBitcoin Tx: pending'],
@@ -81,17 +80,17 @@ test.fails.each([
 ])('%s is a payment again', (_, hash, state) => {
   expect(stateIn(hash())).toBe(state)
 })
-test.fails.each(['BTC order handed in', 'TRX order handed in'])('a %s is no order any more', (name) => {
+test.each(['BTC order handed in', 'TRX order handed in'])('a %s is no order any more', (name) => {
   expect(isOrder(payments[name])).toBe(false)
 })
-test.fails('no refused payment is remembered', () => {
+test('no refused payment is remembered', () => {
   expect(StoreMgr.RefusedPaymentMgr.list()).toEqual([])
 })
-test.fails('a balance that was doubted is one of nothing, and no servers are noted at outputs', () => {
+test('a balance that was doubted is one of nothing, and no servers are noted at outputs', () => {
   const records = StoreMgr.CoinOKUMgr.list()
   expect(records.filter(({ Balance, UnspentOut }) => Balance === '00' || UnspentOut !== '[]')).toEqual([])
 })
-test.fails.each(['AcceptedFailures', 'SignedForPartners', 'PaidByExternalWallets', 'LeastPrice Ethereum Mainnet'])(
+test.each(['AcceptedFailures', 'SignedForPartners', 'PaidByExternalWallets', 'LeastPrice Ethereum Mainnet'])(
   'the note %s is deleted',
   async (key) => {
     await expect(StoreMgr.AppAsyncStore.load({ key })).rejects.toThrow()

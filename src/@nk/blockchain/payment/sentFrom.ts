@@ -4,7 +4,7 @@ import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { SentNonces } from './nonces'
-import { pays } from './refused'
+import { pays } from './similar'
 
 /**
  * All that an address pays with, since the coins of a chain share its numbers and outputs. Several wallets may have it, such as

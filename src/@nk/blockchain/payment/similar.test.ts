@@ -34,7 +34,6 @@ test.each<[string, Payment, boolean, Payment?]>([
   ['a minute ago', paid(), true],
   ['two hours ago', paid({ Time: now - 2 * HOUR }), false],
   ['days ago, and it may still arrive', paid({ Time: now - 3 * DAY, isOpen: true }), true],
-  ['days ago, by several keys that have handed it in', paid({ Time: now - 3 * DAY, isUnFinish: true }), true],
   ['since this one was made, which waited for partners', paid({ Time: now - DAY }), true, { ...next, Time: now - DAY }],
   ['at another rate of the day', paid({ units: '91' }), true],
   ['another amount', paid({ units: '80' }), false],

@@ -3,7 +3,6 @@ import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import type { GasPrices } from '../network/ChainDataSource'
-import { sharesOf } from './refused'
 
 // What a payment has in common with others: receiver, amount, address, fee
 
@@ -16,6 +15,27 @@ export type Payment = Pick<BlockchainTransaction, 'ToAddress' | 'AmountString'> 
     /** For each byte, in the smallest unit. */
     readonly FeeRate?: string
   }
+
+export type Call = BlockchainTransaction & { readonly ContractData?: string | null }
+/** Its history shows what it did only as a call: neither an admin's action nor the order of a shared account. */
+export const isCall = ({ ContractData, Amount }: Call): boolean => !!ContractData && Amount === '0'
+
+type Paying = Pick<BlockchainTransaction, 'FromAddress' | 'OutputCrystals'>
+/** What others than the sender get. OKU and others pay several at once. */
+export const sharesOf = ({ FromAddress, OutputCrystals = [] }: Partial<Paying>) =>
+  OutputCrystals.filter(({ OwnerAddress }) => !Tools.isSameAddress(OwnerAddress, FromAddress))
+export const receiversOf = (payment: Partial<Paying> & Pick<BlockchainTransaction, 'ToAddress'>) => [
+  payment.ToAddress,
+  ...sharesOf(payment).map(({ OwnerAddress }) => OwnerAddress),
+]
+export const pays = (payment: BlockchainTransaction, receivers: readonly (string | null | undefined)[]) =>
+  receiversOf(payment).some((to) => receivers.some((receiver) => Tools.isSameAddress(to, receiver)))
+
+/** Tells which other payments claim the same: one of them all can arrive. */
+export const isRivalOf =
+  (payment: BlockchainTransaction) =>
+  (other: BlockchainTransaction): boolean =>
+    other.Hash !== payment.Hash && other.excludes(payment)
 
 const HOUR = 3_600_000
 
@@ -45,8 +65,7 @@ export function isSameBill(one: Payment, other: Payment): boolean {
   )
 }
 
-/** An order of several keys is one that was handed in. */
-const mayArrive = ({ isOpen, isUnFinish }: Payment) => isOpen || isUnFinish
+const mayArrive = ({ isOpen }: Payment) => isOpen
 const hasFailed = ({ ReceiptStatus }: Payment) => ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
 
 const isItself = (one: Payment, next: Payment) =>

@@ -178,7 +178,6 @@ export abstract class CoinHolder<R extends object = object> extends NFTHolder<R>
     if (!this.saveJoining(coin)) return { error: true, message: 'The coin could not be saved' }
     if (byUser) RedEvave.Blockchain.TokenInfoMgr.chooseSupportToken(coin)
     this.pushHoldingChainCoin(coin)
-    coin.recallWaiting()
     sendAppEvent(APP_EVENT.hadAddTokenToWallet, coin)
     return coin
   }
@@ -205,26 +204,28 @@ export abstract class CoinHolder<R extends object = object> extends NFTHolder<R>
     this.dropCoins([...(coin.isGasToken ? this.NFTsOfChain(coin.BelongToChain) : []), ...leaving])
     sendAppEvent(APP_EVENT.hadRemoveTokenFromWallet, coin)
   }
-  protected dropCoins(leaving: readonly BlockChainCoin[], isRemembered = false): void {
+  protected dropCoins(leaving: readonly BlockChainCoin[]): void {
     const gone = new Set(leaving)
     const stays = (coin: BlockChainCoin) => !gone.has(coin)
     this.HoldingChainCoin = this.HoldingChainCoin.filter(stays)
     this.HoldingNFToken = this.HoldingNFToken.filter(stays)
     this.saveHoldingKeys()
-    removeRecords(leaving, isRemembered).catch((error: unknown) => console.error('records are left: ', error))
+    removeRecords(leaving).catch((error: unknown) => console.error('records are left: ', error))
   }
 
   /** What leaves when the chain's network changes. A multi-key account's token could not be added again. */
   tokensOfNetwork(chain: string): BlockChainCoin[] {
     return ofChain(this.HoldingChainCoin, chain).filter((coin) => coin.Contract && !coin.isMultiKeyTRC20)
   }
-  /** Before a change of the chain's network: its tokens go, and its main coin starts anew. */
-  cleanChainInfo(chain: string): void {
+  /** What stays then, but loses its history: the main coin, and accounts of several keys. */
+  startingAnew(chain: string): BlockChainCoin[] {
     const shared = ofChain([...this.HoldingChainCoinMultiKeyTrx, ...this.HoldingChainCoinMultiKeyTRC20], chain)
-    const leaving = [...this.NFTsOfChain(chain), ...this.tokensOfNetwork(chain)]
-    for (const coin of leaving) coin.rememberWaiting()
-    this.dropCoins(leaving, true)
-    for (const coin of [this.mainTokenOfChain(chain), shared].flat()) coin?.cleanAllInfo()
+    return [this.mainTokenOfChain(chain), shared].flat().filter((coin) => coin !== null)
+  }
+  /** Before a change of the chain's network. */
+  cleanChainInfo(chain: string): void {
+    this.dropCoins([...this.NFTsOfChain(chain), ...this.tokensOfNetwork(chain)])
+    for (const coin of this.startingAnew(chain)) coin.cleanAllInfo()
   }
 
   /** Resolves with false where some coin has no answer. A later call takes over. */

@@ -92,7 +92,6 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
     const saved = joins.filter((coin) => this.saveJoining(coin))
     this.HoldingChainCoin = [...stays, ...kept, ...saved]
     this.saveHoldingKeys()
-    for (const coin of saved) coin.recallWaiting()
     // It vouches for what it tells, not for a shared address that stays all the same
     if (this.Unverified.length > 0) this.trustAddresses(told.flatMap(({ Address }) => Address ?? []))
     // Every wallet may hold them from now on. But an amount of other wallets must not hang on what a code says

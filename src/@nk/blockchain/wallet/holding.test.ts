@@ -198,22 +198,6 @@ test('a token that comes back while all of its chain still leave starts anew, an
   expect(wallet.HoldingChainCoin).toEqual([back])
 })
 
-test('a payment that waited when its coin was removed waits on when the coin is back', async () => {
-  const { wallet, make } = await hold('btc')
-  const sent = { Hash: 'ab', Time: 1, FromAddress: btc, ToAddress: btc, isLocalSendTx: true, RawTxData: '00' }
-  const held = wallet.HoldingChainCoinBTC!
-  const payment = held['newTransaction'](sent)!
-  payment.saveToDataBase()
-  held.unshiftIntoTransactions(payment)
-  wallet.removeCoinFromWallet(held)
-  wallet.insertCoinToWallet(make('btc'))
-  const coin = wallet.HoldingChainCoinBTC!
-  await vi.waitFor(() =>
-    expect(coin.Transactions.map(({ Hash, isWaiting }) => [Hash, isWaiting])).toEqual([['ab', true]]),
-  )
-  expect(coin.refusedPayments).toEqual([])
-})
-
 test('a payment that waits outlives the removal of its coin where the disk was too full to note it', async () => {
   const { wallet } = await openWorld()
   const coin = createCoinWithInfo({

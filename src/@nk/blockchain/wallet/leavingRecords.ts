@@ -8,43 +8,30 @@ import type { BlockChainCoin } from '../coin/BlockChainCoin'
 
 const AT_ONCE = 100
 
-interface Leaving {
-  readonly coin: BlockChainCoin
-  /** What waits is remembered, for the network that it belongs to: the wallet may have left that by now. */
-  isRemembered: boolean
-}
 /** Coins that have left, and whose records are still there. */
-const leaving = new Map<string, Leaving>()
+const leaving = new Map<string, BlockChainCoin>()
 const idOf = (coin: BlockChainCoin) => `${kindNameOfCoin(coin)} ${coin.DBKey}`
 
 /** Before a coin comes back: it starts anew. */
 export const removeLeftRecord = (coin: BlockChainCoin): void => removeRecord(idOf(coin))
 
-/** At first only what waits is remembered. */
-function removeRecord(id: string, isFirst = false): void {
-  const left = leaving.get(id)
-  if (!left) return
+function removeRecord(id: string): void {
+  const coin = leaving.get(id)
+  leaving.delete(id)
   try {
-    if (!left.isRemembered) left.coin.rememberWaiting() // the coin may come back, and pay the same once more
-    left.isRemembered = true
-    if (isFirst) return
-    leaving.delete(id)
-    left.coin.removeFromDataBase()
+    coin?.removeFromDataBase()
   } catch (error) {
     console.error('records are left: ', error)
   }
 }
 
-export async function removeRecords(coins: readonly BlockChainCoin[], isRemembered: boolean): Promise<void> {
+export async function removeRecords(coins: readonly BlockChainCoin[]): Promise<void> {
   const ids = coins.map(idOf)
-  for (const [index, id] of ids.entries()) leaving.set(id, { coin: coins[index]!, isRemembered })
+  for (const [index, id] of ids.entries()) leaving.set(id, coins[index]!)
   await StoreMgr.readHistories() // right after the start of the app long ones are still on their way
   if (ids.length > AT_ONCE) await pause() // the screen first shows that they are gone
   for (let start = 0; start < ids.length; start += AT_ONCE) {
-    const part = ids.slice(start, start + AT_ONCE)
-    for (const id of part) removeRecord(id, true)
-    // Coins may have a file of their own: it must not lose what waits before the others have it, as on a full disk
-    await StoreMgr.flushed()
-    for (const id of part) removeRecord(id)
+    await StoreMgr.flushed() // coins may have a file of their own: no wallet on disk may list one that is gone
+    ids.slice(start, start + AT_ONCE).forEach(removeRecord)
   }
 }

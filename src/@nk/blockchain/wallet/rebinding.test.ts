@@ -102,28 +102,6 @@ test('a device that is bound again vouches for no shared address that only a bac
   ])
 })
 
-test('a payment that waited when a device left its coin out waits on when the coin is told again', async () => {
-  const wallet = await RedEvave.WalletMgr.importColdStorageWallet(device([eth, btc]))
-  const held = wallet.HoldingChainCoinBTC!
-  const sent = {
-    Hash: 'ab',
-    Time: 1,
-    FromAddress: btc.Address,
-    ToAddress: moved.Address,
-    isLocalSendTx: true,
-    RawTxData: '00',
-  }
-  const payment = held['newTransaction'](sent)!
-  payment.saveToDataBase()
-  held.unshiftIntoTransactions(payment)
-  for (const coins of [[eth], [eth, btc]]) await RedEvave.WalletMgr.importColdStorageWallet(device(coins))
-  const coin = wallet.HoldingChainCoinBTC!
-  await vi.waitFor(() =>
-    expect(coin.Transactions.map(({ Hash, isWaiting }) => [Hash, isWaiting])).toEqual([['ab', true]]),
-  )
-  expect(coin.refusedPayments).toEqual([])
-})
-
 test('a payment that waits outlives a device that leaves its coin out while the disk is full', async () => {
   const oku = { Name: BlockchainDef.COIN_NAME.OKU, BelongToChain: 'DOVUruv', KeyType: 274, Address: 'oku' }
   const wallet = await RedEvave.WalletMgr.importColdStorageWallet(device([eth, oku]))

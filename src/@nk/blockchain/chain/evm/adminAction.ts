@@ -4,7 +4,8 @@ import { _t, StoreMgr } from '@core/globals'
 import { tags, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SendReply } from '../../coin/BlockchainTransaction'
-import { type Book, type SendOptions, sendPayment } from '../../payment/sendPayment'
+import type { Journal } from '../../payment/journals'
+import { type SendOptions, sendPayment } from '../../payment/send'
 import { ContradictionError, type Source, StoredModel, take, unlessRefused } from '../../model'
 import { agreeing } from '../../network/agree'
 import { BlockchainTools } from '../abiTools'
@@ -153,28 +154,28 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
   }
 
   /** Sends a signed transaction of this action. After a refusal, action and token are as they were. */
-  async send(transaction: ActionTx, type: ActionTxType, options?: Omit<SendOptions, 'book'>): Promise<SendReply> {
+  async send(transaction: ActionTx, type: ActionTxType, options?: Omit<SendOptions, 'journal'>): Promise<SendReply> {
     await StoreMgr.readHistories()
-    return sendPayment(transaction, { ...options, book: this.bookFor(transaction, type) })
+    return sendPayment(transaction, { ...options, journal: this.journalFor(transaction, type) })
   }
-  private bookFor(transaction: ActionTx, type: ActionTxType): Book {
+  private journalFor(transaction: ActionTx, type: ActionTxType): Journal {
     const { Token } = this
     const isConfirmation = type === 'ActionTxType_Confirm'
     const keyField = isConfirmation ? 'ConfirmTxKey' : 'ApplicationTxKey'
-    const find = () => this.transaction(transaction.DBKey)
+    const has = () => !!this.transaction(transaction.DBKey)
     return {
-      find,
+      has,
       add: () => {
+        if (!transaction.saveToDataBase()) return false
         this[keyField] = transaction.DBKey
         this.lostTx = null
         this.Stage = isConfirmation ? 'SendConfirmTx' : 'SendApplicationTx'
         this.saveToDataBase()
-        if (!find()) Token.ActionTx.unshift(transaction)
+        if (!has()) Token.ActionTx.unshift(transaction)
         Token.saveActionToList(this)
-        Token.saveToDataBase()
-        Token.GasToken?.expectNewBalance()
+        return Token.saveToDataBase()
       },
-      takeBack: () => {
+      remove: () => {
         this[keyField] = this.lostTx = null
         this.Stage = this.ApplicationLockedID ? 'ApplicationTxConfirmed' : 'Initialization'
         transaction.removeFromDataBase()

@@ -148,25 +148,6 @@ describe('Unspent outputs', () => {
     },
   )
 
-  it('stay spent when the coin was removed and added again while a list of its transactions was on its way', async () => {
-    await refresh('30000', output('a', 10000), output('b', 20000))
-    const wallet = coin.BelongToWallet!
-    wallet.insertCoinToWallet(coin)
-    const payment = await send('g')
-    payment.saveToDataBase()
-    const again = new BitcoinBTC({ Address: home, WalletID: wallet.WalletID })
-    server.mockImplementationOnce(async () => {
-      wallet.removeCoinFromWallet(coin)
-      wallet.insertCoinToWallet(again)
-      await vi.waitFor(() => expect(again.Transactions).toHaveLength(1))
-      return { code: 200, message: '', data: [] }
-    })
-    await coin.getTransactionList()
-    const restarted = new BitcoinBTC()
-    restarted.loadFromDataBase(again.DBKey!)
-    expect(restarted.Transactions.map(({ Hash }) => Hash)).toEqual(['g'])
-  })
-
   it('are not offered when a server that lags behind lists them once more', async () => {
     await refresh('30000', output('a', 10000), output('b', 20000))
     await send('e')

@@ -6,7 +6,7 @@ import { _t, AppConfig, RedEvave, StoreMgr } from '@core/globals'
 import { send } from '@test/send'
 import { openWorld } from '@test/world'
 import { lookUp } from '@nk/blockchain/payment/lookUp'
-import { sendPayment } from '../../payment/sendPayment'
+import { sendPayment } from '../../payment/send'
 import { HDWallet } from '../../wallet/HDWallet'
 import { BitcoinBTC } from '../bitcoin/coin/BitcoinBTC'
 import { HDNodeForToken } from '../keys'
@@ -72,28 +72,6 @@ test.each([
   expect(payment!.AmountString().sat).toBe('20000')
 })
 
-test.each([
-  ['the receiver', friend],
-  ['a wallet with the same address', home],
-])(
-  'what a server had refused and passed on leaves its change to spend where %s listed it first',
-  async (_, address) => {
-    const [payer, other] = [hold('0payer', home), hold('0other', address)]
-    await fund(payer, 50_000n)
-    const payment = await pay(payer, '20000')
-    payer.takeBackTransaction(payment)
-    payment.keepAsRefused(payer)
-    for (const coin of [other, payer, other]) await coin.getTransactionList()
-    server.mine()
-    for (const coin of [other, payer]) await coin.getTransactionList()
-
-    const again = restarted(payer)
-    await again.getBalance()
-    const next = await again.createNewTransaction([{ address: friend, value: '10000' }], 1)
-    await next.checkBeforeSigning()
-  },
-)
-
 test.each(['the payer', 'the receiver'])(
   'a dropped payment stays its payer’s when %s hears of it first',
   async (first) => {
@@ -116,19 +94,18 @@ test.each(['the payer', 'the receiver'])(
   },
 )
 
-test('a payment that waits, or was refused, is heeded by each wallet with its address', async () => {
+test('a payment that waits, or was dropped, is heeded by each wallet with its address', async () => {
   const [payer, twin] = [hold('0payer', home), hold('0twin', home)]
   await fund(payer, 50_000n, 60_000n, 70_000n)
   const again = async () => {
     await twin.getBalance()
-    return twin.createNewTransaction([{ address: friend, value: '20000' }], 1)
+    return twin.createNewTransaction([{ address: friend, value: '22000' }], 1)
   }
-  const waiting = await pay(payer, '20000')
+  const waiting = await pay(payer, '22000')
   expect(samePayment(await again(), payer.Transactions)).toBe(waiting)
 
-  payer.takeBackTransaction(waiting)
-  waiting.keepAsRefused(payer)
   server.drop(waiting.Hash)
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 700_000 })
   expect((await again()).excludes(waiting)).toBe(true)
 })
 
@@ -141,7 +118,7 @@ test.each([
   await fund(coin, 50_000n, 60_000n)
   const build = (first = here) => {
     const others = first.map((address) => ({ address, value: '10000' }))
-    return coin.createNewTransaction([...others, { address: friend, value: '20000' }], 1)
+    return coin.createNewTransaction([...others, { address: friend, value: '24000' }], 1)
   }
   const elsewhere = await (await build(besides)).constructTransaction(HDNodeForToken(seed, coin)!)
   await new Promise((answer) => elsewhere.sendTransaction({}, answer))
@@ -192,10 +169,8 @@ test('a payment keeps what only its payer knew when another wallet with the addr
   const [payer, twin] = [hold('0payer', home), hold('0twin', home)]
   await fund(payer, 50_000n)
   const draft = await payer.createNewTransaction([{ address: friend, value: '21000' }], 1)
-  const payment = await draft.constructTransaction(HDNodeForToken(seed, payer)!)
-  payment.note = 'rent'
-  payment.keepAsRefused(payer)
-  await new Promise((answer) => payment.sendTransaction({}, answer)) // passed on all the same
+  draft.note = 'rent'
+  const payment = await send(await draft.constructTransaction(HDNodeForToken(seed, payer)!))
   for (const coin of [twin, payer]) await coin.getTransactionList()
   await RedEvave.WalletMgr.deleteWalletAccount({ WalletID: payer.WalletID! })
   await RedEvave.WalletMgr.sweep()

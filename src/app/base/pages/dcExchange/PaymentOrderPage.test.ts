@@ -82,15 +82,15 @@ test('whoever scans that order again, also after a restart, pays nothing anew', 
   expect([coin.Transactions.length, bodies[1]]).toEqual([1, bodies[0]])
 })
 
-test('a payment that the site refuses leaves the history, and the phone remembers that the site has it', async () => {
+test('a payment that the site refuses leaves the history, and can be handed in again', async () => {
   const { page, coin, hold } = await openOrder([{ status: false, message: 'Too early' }, { status: true }])
   hold('aa')
   await page['sign']()
   await expect.poll(shown, { timeout: 20_000 }).toEqual(['The site did not accept it'])
-  expect([coin.Transactions.length, coin.refusedPayments.length]).toEqual([0, 1])
+  expect(coin.Transactions).toHaveLength(0)
   await page['sign']()
   await expect.poll(shown, { timeout: 20_000 }).toHaveLength(2)
-  expect([coin.Transactions.length, coin.refusedPayments.length]).toEqual([1, 0])
+  expect(coin.Transactions).toHaveLength(1)
 })
 
 test('a payment that a site took is not paid again unasked', async () => {

@@ -179,17 +179,22 @@ export class RequestMultiSigBTCSignPage extends RequestSignPage<TransactionMulti
   /** Another payment from the address may have spent an input meanwhile. Says whether this one can still be sent. */
   async compareUTXO(): Promise<boolean> {
     const { Trans } = this.props
+    const coin = Trans.Coin!
+    const look = async () => {
+      await coin.getBalance()
+      const isLost = await Trans.hasLostInput()
+      if (isLost) await coin.getTransactionList(true) // it may have arrived itself, although it was refused
+      return isLost
+    }
     let hasLostInput: boolean
     try {
-      const asked = Trans.Coin!.getBalance().then(() => Trans.hasLostInput())
-      hasLostInput = await this.waitFor(asked, { busy: _t('coinPage.updateInfo'), limit: LIMIT.usual })
+      hasLostInput = await this.waitFor(look(), { busy: _t('coinPage.updateInfo'), limit: LIMIT.usual })
     } catch (error) {
       console.log('compareUTXO error: ', error)
       return true
     }
     if (!this.didMount) return false
-    // The refresh has found that a broadcast without an answer had arrived
-    const hasArrived = !Trans.Coin!.UnTransactions.includes(Trans)
+    const hasArrived = !Trans.isUnFinish
     if (hasArrived)
       this.showAlert(_t('sendTxPage.sendSuccess'), _t('sendTxPage.duplicateSendTx'), {
         text: _t('common.ok'),

@@ -135,12 +135,14 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
     }
   }
 
-  /** Of the tokens that would leave. Null when another step has to come first, which the user then reads. */
+  /** Of all that would lose its history. Null when another step has to come first, which the user then reads. */
   private async lossesOf(member: NetworkMember): Promise<string[] | null> {
     const { wallet } = this.props
     await StoreMgr.readHistories()
     const wallets = wallet ? [wallet] : this.NetworkMgr.walletsOn(member)
-    const hanging = hangingOn(wallets.flatMap((one) => one.tokensOfNetwork(chainOfNetwork(member))))
+    const chain = chainOfNetwork(member)
+    const hanging = hangingOn(wallets.flatMap((one) => [...one.tokensOfNetwork(chain), ...one.startingAnew(chain)]))
+    hanging.delete('account') // accounts of several keys stay
     const steps = stepsBefore(hanging)
     if (steps.length === 0) return lossesIn(hanging)
     this.showAlert(_t('settingNetworkPage.refused'), steps.join('\n'))

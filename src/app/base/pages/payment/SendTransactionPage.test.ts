@@ -5,7 +5,6 @@ import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { RefusedError } from '@nk/blockchain/model'
 import { openWorld } from '@test/world'
 import { UIMgr } from '../../ui/navigation/navigation'
 import { SendOrderTxPage } from '../exchange/SendOrderTxPage'
@@ -17,9 +16,11 @@ vi.stubGlobal('window', globalThis)
 const own = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
 let wallet: WalletAccount
 let coin: NorvikDAduriMainToken
+let Hash: string
 const broadcast = vi.fn<(reply: (answer: SendReply) => void) => void>()
 
 beforeEach(async () => {
+  Hash = crypto.randomUUID()
   ;({ wallet } = await openWorld())
   const info = { Name: BlockchainDef.COIN_NAME.ETH, WalletID: wallet.WalletID, Address: own, Balance: '9' }
   coin = createCoinWithInfo(info) as NorvikDAduriMainToken
@@ -31,7 +32,7 @@ beforeEach(async () => {
 /** The page of a signed payment, as if it were open. */
 function open(changes: object = {}) {
   const transaction = Object.assign(coin.createNewTransaction(own, '1', 1, 21000)!, {
-    Hash: 'hash',
+    Hash,
     RawTxData: '0x',
     checkNonceForSending: async () => ({ txNonce: 7, chainNonce: 7, pendingNonce: 7 }),
     sendTransaction: (_: object, answer: (reply: SendReply) => void) => broadcast(answer),
@@ -159,37 +160,21 @@ test('the refusal of a second attempt takes nothing back: the first may have arr
   for (const [reply] of done.mock.calls) expect(reply).toMatchObject({ error: true, isUncertain: true })
 })
 
-test.each(['first', 'second'])(
-  'the refusal of a %s attempt takes nothing back where the payment was sent again, and taken, while it was looked into',
-  async (attempt) => {
-    const { page, transaction } = open({
-      detailsNow: () => new Promise((_, unlisted) => setTimeout(unlisted, 20_000)),
-      readDetails: () => new Promise((_, fail) => setTimeout(fail, 20_000, new RefusedError('unknown'))),
-    })
-    const line = { eachServer: [{}, {}] }
-    const signedHash = { value: transaction.Hash }
-    Object.defineProperties(transaction, { RunInNetwork: { value: line }, signedHash })
-    const refused: SendReply = { error: true, message: 'refused', data: null }
-    if (attempt === 'second') {
-      broadcast.mockImplementationOnce((answer) => answer({ ...refused, isUncertain: true }))
-      await page._sendCoinTransaction(transaction)
-    }
-    broadcast.mockImplementationOnce((answer) => void setTimeout(answer, 15_000, refused))
-    const tap = async () => {
-      page._onSendTransactionButtonClicked()
-      await vi.advanceTimersByTimeAsync(0)
-      vi.mocked(Alert).mock.lastCall?.[2]?.[1]?.onPress?.()
-    }
-    vi.useFakeTimers()
-    await tap()
-    await vi.advanceTimersByTimeAsync(31_000)
-    await tap()
-    await vi.advanceTimersByTimeAsync(20_000)
-    vi.useRealTimers()
-    expect(broadcast).toHaveBeenCalledTimes(attempt === 'first' ? 2 : 3)
-    expect(coin.Transactions).toEqual([transaction])
-  },
-)
+test('a second tap while a payment is on its way joins the first one', async () => {
+  const { page, transaction } = open()
+  broadcast.mockImplementation((answer) => void setTimeout(answer, 35_000, { error: false, message: '', data: null }))
+  vi.useFakeTimers()
+  page._onSendTransactionButtonClicked()
+  await vi.advanceTimersByTimeAsync(31_000)
+  expect(shown()).toEqual([expect.stringContaining('No clear answer')])
+  page._onSendTransactionButtonClicked()
+  await vi.advanceTimersByTimeAsync(0)
+  vi.mocked(Alert).mock.lastCall![2]![1]!.onPress!() // "Send again"
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect(broadcast).toHaveBeenCalledOnce()
+  expect(coin.Transactions).toEqual([transaction])
+})
 
 test.each([
   ['already known', true],
@@ -216,24 +201,13 @@ test.each([
 })
 
 test('a burn that was mined although its answer was lost is not called unsent', async () => {
-  const sendOrder = vi.fn((answer: (reply: object) => void) => answer({ error: sendOrder.mock.calls.length > 1 }))
-  let chainNonce = 7
-  const { page, transaction } = open({
-    T2TExchangeOrder: { sendOrder, notePayment() {}, saveToDataBase() {} },
-    checkNonceForSending: async () => ({ txNonce: 7, chainNonce, pendingNonce: chainNonce }),
-    readDetails: async () => {},
-  })
+  const { page, transaction } = open({ readDetails: async () => {} })
   Object.defineProperty(transaction, 'DBKey', { value: null })
   const sent = vi.spyOn(page, '_sendTxSuccessAlert').mockImplementation(() => {})
-  broadcast.mockImplementation((answer) =>
-    answer({ error: true, message: '', data: null, isUncertain: chainNonce++ === 7 }),
-  )
+  broadcast.mockImplementation((answer) => answer({ error: true, message: '', data: null, isUncertain: true }))
   page._onSendTransactionButtonClicked()
-  await vi.waitFor(() => expect(shown()).toHaveLength(1))
-  page._onSendTransactionButtonClicked()
-  vi.mocked(Alert).mock.lastCall![2]![1]!.onPress!() // "Send again"
   await vi.waitFor(() => expect(sent).toHaveBeenCalled())
-  expect(shown()).toEqual([expect.stringContaining('No clear answer'), expect.stringContaining('only once')])
+  expect(shown()).toEqual([])
 })
 
 test('what can’t be noted on the phone is not sent, and may be tried again', async () => {

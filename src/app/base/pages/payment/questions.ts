@@ -7,16 +7,18 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { lookUp } from '@nk/blockchain/payment/lookUp'
 import { type Nonces, standingOf } from '@nk/blockchain/payment/nonces'
-import { isCall, isRivalOf, receiversOf } from '@nk/blockchain/payment/refused'
 import { sentFrom } from '@nk/blockchain/payment/sentFrom'
-import { payingCoin } from '@nk/blockchain/payment/sendPayment'
+import { payingCoin } from '@nk/blockchain/payment/send'
 import {
   feeProblem,
   isAlike,
+  isCall,
+  isRivalOf,
   isSameBill,
   isSameCoin,
   lookalikeOf,
   type Payment,
+  receiversOf,
   samePayment,
 } from '@nk/blockchain/payment/similar'
 import type { Page } from '../../ui/BasePage'
@@ -109,7 +111,7 @@ async function earlierPayment(page: Host, payment: Payment): Promise<BlockchainT
   if (shared.length > 0) await ask(Promise.all(shared.map((coin) => coin.getTransactionList(true))))
   const sent = readEach(coins, (coin) => {
     coin.transactionsSince(Date.now() - FORTNIGHT)
-    return [...coin.AllTransactions, ...coin.UnTransactions.filter(({ isPoolTx }) => isPoolTx)]
+    return coin.AllTransactions
   })
   for (let known: BlockchainTransaction | null = null; ;) {
     const same = samePayment(payment, sent)
@@ -137,7 +139,7 @@ const questions = {
   async samePayment(page, payment) {
     const same = await earlierPayment(page, payment)
     if (!same) return null
-    const isListed = !same.isUnFinish && (!same.isWaiting || same.lastSaid === 'listed')
+    const isListed = !same.isWaiting || same.lastSaid === 'listed'
     return fill(_t(isListed ? 'sendTxPage.samePayment' : 'sendTxPage.sameUnclear'), amountOf(same), timeOf(same))
   },
   fee(_page, payment, { isGasFarAbove, guessesGas, carrier = payment }) {

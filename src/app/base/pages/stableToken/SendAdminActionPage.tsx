@@ -1,6 +1,6 @@
 import type { ActionTxType, NSTAdminAction } from '@nk/blockchain/chain/evm/adminAction'
 import type { TransactionStableTokenAdminAction as ActionTx } from '@nk/blockchain/chain/evm/stableToken'
-import type { SendOptions } from '@nk/blockchain/payment/sendPayment'
+import type { SendOptions } from '@nk/blockchain/payment/send'
 import type { RouteName } from '../../routes'
 import { homeOf, viewOf } from './actions'
 import { BaseSendActionPage } from './BaseSendActionPage'

@@ -1,10 +1,9 @@
-import { hexToBytes } from '@noble/hashes/utils.js'
 import { rowsOf, tagOf } from '@core/fields'
 import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
-import { arrived } from '../../../payment/refused'
-import { ask, type Source, take } from '../../../model'
+import { type Source, take } from '../../../model'
+import { adoptOrders, asOrder } from '../../../payment/journals'
 import type { CrystalUTXO } from '../../utxo/Crystal'
 import type { Target } from '../../utxo/selectCoins'
 import { BitcoinUtil, isAddressOf, pointOf } from '../BitcoinUtil'
@@ -102,43 +101,25 @@ export class MultiSigBTC extends BitcoinBTC {
     const keys: object = { UnTransaction: this.transactionKeyListString(this.unfinished) }
     this.updatePureProperty(keys)
   }
-  removeCacheTx(transaction: TransactionMultiSigBTC | null | undefined): void {
-    if (!transaction) return
-    this.keepUnfinished(this.UnTransactions.filter(({ Hash }) => Hash !== transaction.Hash))
-    transaction.removeFromDataBase()
+  removeCacheTx(order: TransactionMultiSigBTC | null | undefined): void {
+    if (!order?.isUnFinish) return // once it was handed in, the history has it
+    this.keepUnfinished(this.UnTransactions.filter(({ Hash }) => Hash !== order.Hash))
+    order.removeFromDataBase()
   }
-  /** The network has taken it: from now on it is known by its real hash. */
-  override sendTxSucces(transaction: TransactionMultiSigBTC, hash: string): TransactionMultiSigBTC {
-    const { InputCrystals, OutputCrystals } = transaction
-    for (const crystal of OutputCrystals) crystal.TransactionHash = hash
-    const known = { Hash: hash, isLocalSendTx: true, isUnFinish: false, InputCrystals, OutputCrystals }
-    const sent = this.newTransaction({ ...transaction, ...known })
-    sent.saveToDataBase()
-    this.removeCacheTx(transaction)
-    this.forgetRefused(sent)
-    return sent
+  /** It is handed in: from now on it is known by its real hash. */
+  override sendTxSucces(order: TransactionMultiSigBTC, hash: string): TransactionMultiSigBTC {
+    this.removeCacheTx(order)
+    for (const crystal of order.OutputCrystals) crystal.TransactionHash = hash
+    return Object.assign(order, { Hash: hash, isUnFinish: false })
   }
-
-  override async getBalance(): Promise<this> {
-    await super.getBalance()
-    await Promise.all(this.UnTransactions.map((order) => order.RawTxData && this.keepIfSent(order, order.RawTxData)))
-    return this
+  override keepAsOrder(payment: TransactionMultiSigBTC): void {
+    if (!asOrder(payment).saveToDataBase()) throw new Error('The order could not be saved')
+    this.keepUnfinished([...this.UnTransactions, payment])
   }
-  /** A broadcast that got no answer may have arrived all the same. Its payment must not look unpaid. */
-  private async keepIfSent(order: TransactionMultiSigBTC, rawTx: string): Promise<void> {
-    const { transactionId } = await import('../../utxo/sign')
-    const hash = transactionId(hexToBytes(rawTx))
-    try {
-      await ask((callback) => this.clientOf(this.RunInNetwork).getTransaction(hash, callback))
-    } catch (error) {
-      // Nor may a server that can't look it up stop all others: handed in again it is the same payment
-      return console.log('a completed order: ', error)
-    }
-    const sent = this.sendTxSucces(order, hash)
-    arrived.add(sent) // his other wallets don't know, and who was told that it was refused may pay with one of them
-    this.unshiftIntoTransactions(sent)
-    this.hadSendTransaction(sent)
-    this.storeTransactionKeys()
+  protected override mergeTransactionList(rows: readonly Source[]) {
+    super.mergeTransactionList(rows)
+    adoptOrders(this)
+    return this.Transactions
   }
 
   override newTransaction(source: Source = {}): TransactionMultiSigBTC {
@@ -148,10 +129,7 @@ export class MultiSigBTC extends BitcoinBTC {
   protected override async payment(targets: readonly Target[], feeRate: string | number) {
     const transaction = (await super.payment(targets, feeRate)) as TransactionMultiSigBTC
     await transaction.prepare()
-    transaction.Hash = Tools.genUUID(64)
-    transaction.isUnFinish = true
-    transaction.saveToDataBase()
-    this.keepUnfinished([...this.UnTransactions, transaction])
+    this.keepAsOrder(transaction)
     return transaction
   }
   /** Partners choose alike among outputs of the same amount, in whatever order a server lists them. */

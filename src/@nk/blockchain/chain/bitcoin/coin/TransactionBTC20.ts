@@ -1,6 +1,7 @@
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { pick, type SendReply } from '../../../coin/BlockchainTransaction'
+import { isAlreadyKnown } from '../../../payment/isReason'
 import { outputsOfDropped } from '../../../payment/sentFrom'
 import { ask, type Source, take, UncertainError } from '../../../model'
 import type { KeyNode } from '../../keys'
@@ -97,10 +98,15 @@ export class TransactionBTC20 extends LayerTransaction {
         hasBegun = true
       } catch (error) {
         const isUncertain = error instanceof UncertainError
+        const words = reasonOf(error)
+        if (isAlreadyKnown(words)) {
+          hasBegun = true
+          continue
+        }
         // Nodes also refuse what has its block, when the server doesn't list that yet: the next one tells
         if (!isUncertain && wasSent && index < steps.length - 1) continue
         // Once the first has gone, the payment has begun
-        const reply = { error: true, message: _t('sendTxPage.sendFail'), data: reasonOf(error) }
+        const reply = { error: true, message: _t('sendTxPage.sendFail'), data: words }
         return { ...reply, isUncertain: isUncertain || hasBegun }
       }
     }

@@ -1,3 +1,4 @@
+import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
@@ -40,15 +41,12 @@ export class TransactionMultiSigBTC extends TransactionBTC {
   /** One list of pairs for each partner who has signed. */
   declare hashSignedPairs: HashSignPair[][]
   declare isUnFinish: boolean
-  /** What the network will call it; empty until it is complete. */
-  declare private realHash: string
 
   protected override setDefaults(): void {
     super.setDefaults()
     this.hashUnSignPairs = []
     this.hashSignedPairs = []
     this.isUnFinish = false
-    this.realHash = ''
   }
   override initWithSourceData(source: Source): void {
     super.initWithSourceData(source)
@@ -113,12 +111,10 @@ export class TransactionMultiSigBTC extends TransactionBTC {
   override async constructTransaction(node?: KeyNode | null): Promise<this> {
     try {
       if (node) this.sign(node)
-      const { encodeTransaction, transactionId } = await import('../../utxo/sign')
+      const { encodeTransaction } = await import('../../utxo/sign')
       const scripts = this.hashUnSignPairs.map(({ hash }) => this.inputScript(hash))
-      const raw = encodeTransaction(this.unsigned(), scripts)
-      this.RawTxData = bytesToHex(raw)
-      this.realHash = transactionId(raw)
-      this.updatePureProperty({ RawTxData: this.RawTxData }) // from now on it may be out
+      this.RawTxData = bytesToHex(encodeTransaction(this.unsigned(), scripts))
+      this.updatePureProperty({ RawTxData: this.RawTxData })
       return this
     } catch (error) {
       console.log('complete payment error: ', error)
@@ -146,8 +142,11 @@ export class TransactionMultiSigBTC extends TransactionBTC {
     return Uint8Array.from([0, ...pushes.flat()]) // CHECKMULTISIG takes one element too many
   }
 
+  /** What the network will call it. Empty until it is complete. */
   override get signedHash(): string {
-    return this.isUnFinish ? this.realHash : this.Hash
+    const { isUnFinish, Hash, RawTxData } = this
+    if (!isUnFinish) return Hash
+    return RawTxData ? bytesToHex(sha256(sha256(hexToBytes(RawTxData))).toReversed()) : ''
   }
 
   protected override get store() {

@@ -5,7 +5,8 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SendReply } from '../../../coin/BlockchainTransaction'
 import { isKnown, lookUp } from '../../../payment/lookUp'
-import { type Book, type SendOptions, sendPayment } from '../../../payment/sendPayment'
+import type { Journal } from '../../../payment/journals'
+import { type SendOptions, sendPayment } from '../../../payment/send'
 import { type Source, StoredModel, take, unlessRefused } from '../../../model'
 import type { MultisigAccount } from '../../../multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order } from '../../../multisig/order'
@@ -241,27 +242,25 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
   }
 
   /** Sends the signed `ActionTx`. The role lists the action from then on, unless the network refuses it. */
-  async send(options?: Omit<SendOptions, 'book'>): Promise<SendReply> {
+  async send(options?: Omit<SendOptions, 'journal'>): Promise<SendReply> {
     const { ActionTx: transaction, BelongToAdmin: role } = this
     if (!transaction) throw new Error('The action has no transaction')
-    const book: Book = {
-      find: () => (role.isActionHadInList(role.Actions, this) ? transaction : null),
-      add: () => {
-        this.enter(stages.SendActionTx)
-        this.BelongToToken.GasToken?.expectNewBalance()
-      },
-      takeBack: () => {
+    const journal: Journal = {
+      has: () => role.isActionHadInList(role.Actions, this),
+      add: () => transaction.saveToDataBase() && this.enter(stages.SendActionTx),
+      remove: () => {
         this.Stage = stages.Initialization
         this.discard()
       },
     }
-    return sendPayment(transaction, { ...options, book })
+    return sendPayment(transaction, { ...options, journal })
   }
-  private enter(stage: nstAdminAction['Stage']): void {
+  private enter(stage: nstAdminAction['Stage']): boolean {
     this.Stage = stage
     this.lostTx = null
-    this.saveToDataBase()
+    const isSaved = this.saveToDataBase()
     this.BelongToAdmin.pushAction(this)
+    return isSaved
   }
   /** Out of the role's list and the stores. */
   discard(): void {

@@ -3,6 +3,7 @@ import { _t, StoreMgr } from '@core/globals'
 import { pause, Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take, UncertainError } from '../../../model'
+import { adoptOrders, asOrder } from '../../../payment/journals'
 import { isOutdated, type Permissions, type TronBlock } from '../client'
 import { names } from '../names'
 import { TRC20Token, type TronToken, TronTRX } from './coins'
@@ -90,14 +91,7 @@ function heldByPartners<Base extends abstract new (...args: any[]) => TronToken>
       const { rawTransaction, unSignData } = await (ContractAddress
         ? helper.createMultiKeyTRC20Transaction(ContractAddress, from, to, Amount, feeLimit, client)
         : helper.createMultiKeyTransaction(from, to, Amount, client))
-      Object.assign(transfer, {
-        rawTransaction,
-        hashUnSignPairs: unSignData,
-        Hash: Tools.genUUID(64),
-        isUnFinish: true,
-      })
-      if (!transfer.saveToDataBase()) throw new Error('The transfer could not be saved')
-      this.keepUnfinished([...this.UnTransactions, transfer])
+      this.keepAsOrder(Object.assign(transfer, { rawTransaction, hashUnSignPairs: unSignData }))
       return transfer
     }
 
@@ -106,19 +100,19 @@ function heldByPartners<Base extends abstract new (...args: any[]) => TronToken>
       this.keepUnfinished(this.UnTransactions.filter(({ Hash }) => Hash !== transfer.Hash))
       transfer.removeFromDataBase()
     }
-    /** The network has taken it: from now on it is known by its id. */
+    /** It is handed in: from now on it is known by its id. */
     override sendTxSucces(transfer: MultiKeyTransfer, id: string): MultiKeyTransfer {
       this.removeCacheTx(transfer)
-      Object.assign(transfer, { Hash: id, isUnFinish: false, isLocalSendTx: true }).saveToDataBase()
-      this.forgetRefused(transfer)
-      return transfer
+      return Object.assign(transfer, { Hash: id, isUnFinish: false })
     }
-    /** A broadcast that got no answer may have arrived all the same. Its transfer must not look unpaid. */
+    override keepAsOrder(transfer: MultiKeyTransfer): void {
+      if (!asOrder(transfer).saveToDataBase()) throw new Error('The transfer could not be saved')
+      this.keepUnfinished([...this.UnTransactions, transfer])
+    }
     protected override mergeTransactionList(rows: readonly Source[]) {
-      const history = super.mergeTransactionList(rows)
-      for (const transfer of this.UnTransactions)
-        if (this._checkoutTxByHash(transfer.realHash)) this.removeCacheTx(transfer)
-      return history
+      super.mergeTransactionList(rows)
+      adoptOrders(this)
+      return this.Transactions
     }
 
     protected override removeTransactions(): void {

@@ -1,6 +1,6 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { BigNumber } from '@core/bigNumber'
-import { _t, StoreMgr } from '@core/globals'
+import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { type Source, take } from '../../../model'
 import type { KeyNode } from '../../keys'
@@ -136,8 +136,7 @@ export class TransactionMultiKeyTRC20 extends signedByPartners(TransactionTRC20)
   override async checkBeforeSigning(): Promise<void> {
     await super.checkBeforeSigning()
     const { Coin, ToAddress, Amount } = this
-    // Once it was handed in, it may have taken the money itself
-    if (!(Coin instanceof TRC20Token) || StoreMgr.RefusedPaymentMgr.get(this.signedHash)) return
+    if (!(Coin instanceof TRC20Token)) return
     if ((await Coin.balanceLeft()).lt(Amount)) throw new Error(_t('paymentETHPage.notEnoughBalance'))
     const problem = await Coin.whyNoFee(await Coin.getEstimatedFee(ToAddress, Amount))
     if (problem) throw new Error(problem)

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { nstAdminAction } from '@nk/blockchain/chain/evm/stableTokenV2/action'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import type { SendOptions } from '@nk/blockchain/payment/sendPayment'
+import type { SendOptions } from '@nk/blockchain/payment/send'
 import type { RouteName } from '../../../routes'
 import { BaseActionDetailPage } from '../BaseActionDetailPage'
 import { BaseSendActionPage } from '../BaseSendActionPage'
