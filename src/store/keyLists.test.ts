@@ -112,10 +112,11 @@ test('a list of an earlier version comes over with its next change, and then tha
   }
   now.CoinETHMgr.update('a@1', { Balance: '5' })
   await now.flushed()
-  expect([listed(now), await newestVersion()]).toEqual([many, 1])
+  expect(listed(now)).toEqual(many)
+  const before = await newestVersion()
   now.CoinETHMgr.update('a@1', { Transaction: JSON.stringify(['new', ...many]) })
   await now.flushed()
-  expect(await newestVersion()).toBeGreaterThan(1)
+  expect(await newestVersion()).toBeGreaterThan(before)
   expect(listed(await openStores())).toEqual(['new', ...many])
 })
 

@@ -6,7 +6,7 @@ import type { AddressNet } from './address'
 import type { CrystalBTC, CrystalUTXO } from './Crystal'
 import type { SigningRule } from './sign'
 
-/** Names the managers of a chain's records: "LTC" stands for `CoinLTCMgr`, `TransactionLTCMgr` and `CrystalLTCMgr`. */
+/** Names the managers of a chain's records: "LTC" is `CoinLTCMgr`, `TransactionLTCMgr` and, if there is one, `CrystalLTCMgr`. */
 export type UtxoStores = 'BTC' | 'BCH' | 'BCHA' | 'BSV' | 'LTC' | 'NMC' | 'DOGE' | 'ZEC' | 'OKU'
 
 /** What tells one chain of unspent outputs from another. */
