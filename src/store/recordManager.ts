@@ -110,6 +110,20 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
     return this.file.fetch(this.SchemaName, keys)
   }
 
+  /**
+   * A model's record: the declared fields as the model has them, but for `forms`, which differ. Null while one that needs a
+   * value has none.
+   */
+  recordOf(model: { readonly DBKey: string | null }, forms: object): New<F> | null {
+    const own: Plain = { ...forms, [this.type.key]: model.DBKey }
+    const entries = Object.entries(this.type.fields).map(([name, { required }]) => {
+      const value: unknown = Object.hasOwn(own, name) ? own[name] : Reflect.get(model, name)
+      return { name, value, isMissing: required && !isPresent(value) }
+    })
+    if (entries.some(({ isMissing }) => isMissing)) return null
+    return Object.fromEntries(entries.map(({ name, value }) => [name, value])) as New<F>
+  }
+
   /** Settles when all of them are in memory. Of a long history only fetched ones can be used before. */
   read(): Promise<void> {
     return this.file.readHistory(this.SchemaName)

@@ -5,6 +5,8 @@ import { isRecent, pause, reasonOf } from '@core/tools'
 export interface Store<R extends object = object> {
   get(key: string): R | null
   push(record: R): boolean
+  /** What it would keep of a model. */
+  recordOf(model: { readonly DBKey: string | null }, forms: object): R | null
   update(key: string, part: Partial<R>): boolean
   /** Takes the model, not its key: a record may belong to another wallet of the same phone. */
   delete(model: object): boolean

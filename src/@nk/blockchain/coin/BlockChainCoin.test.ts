@@ -11,14 +11,12 @@ const store: Store<object> = {
   get: (key) => rows.get(key) ?? null,
   push: (record) => !!rows.set((record as { Hash: string }).Hash, record),
   update: (key, part) => !!rows.set(key, { ...rows.get(key), ...part }),
+  recordOf: (model) => ({ ...model, Coin: null }),
   delete: (model) => rows.delete((model as Transfer).DBKey!),
 }
 class Transfer extends BlockchainTransaction {
   protected override get store() {
     return store
-  }
-  protected override record() {
-    return this.commonRecord()
   }
   async constructTransaction(_node: KeyNode) {
     return this

@@ -176,14 +176,15 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   protected get hidesParties(): boolean {
     return false
   }
-  /** The common fields of every transaction record; null while one that history needs is missing. */
-  protected commonRecord() {
-    const { Hash, WalletID, Time, FromAddress, ToAddress } = this
-    if (!Hash || !WalletID || !Time || !(this.hidesParties || (FromAddress && ToAddress))) return null
-    const { RawTxData, Amount, ReceiptStatus, BlockNumber, BlockHash, ConfirmBlock } = this
-    const { isLocalSendTx, isPoolTx, isUpdateFromListApi, Remarks } = this
-    const chain = { Amount, ReceiptStatus, BlockNumber, BlockHash, ConfirmBlock, isPoolTx, isUpdateFromListApi }
-    return { Hash, WalletID, Time, RawTxData, FromAddress, ToAddress, isLocalSendTx, Remarks, ...chain }
+  /** What its record keeps in another form than the model. All else stands in the layout alone. */
+  protected get recordForms(): object {
+    return {}
+  }
+  /** Null while something that its history needs is missing. */
+  protected override record(): R | null {
+    const { Time, FromAddress, ToAddress } = this
+    if (!Time || !(this.hidesParties || (FromAddress && ToAddress))) return null
+    return this.store?.recordOf(this, this.recordForms) ?? null
   }
 
   /** Earlier versions stored what servers said unchecked. What was sent from here always comes back. */

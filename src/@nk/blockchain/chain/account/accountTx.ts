@@ -65,12 +65,6 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
   override get givesWayAfter(): number {
     return 60_000
   }
-
-  /** The fields that the records of all these transfers have. */
-  protected transferRecord() {
-    const common = this.commonRecord()
-    return common && { ...common, TxFee: this.TxFee }
-  }
 }
 
 /** A transfer of a `FixedFeeCoin`. */

@@ -45,12 +45,6 @@ export abstract class NorvikDAduriContractTransaction<
     return this.ContractAddress ? { to: this.ContractAddress, value: 0, data: this.encodeContractData() } : null
   }
 
-  protected recordUnder(CompositeKey: string): TokenTransferRecord | null {
-    const common = this.commonRecord()
-    const { ContractAddress, TokenName, TokenSymbol, TokenDecimal, InnerIndex } = this
-    const token = { ContractAddress: ContractAddress!, TokenName, TokenSymbol, TokenDecimal }
-    return common && { ...common, ...this.gasRecord(), CompositeKey, InnerIndex, ...token }
-  }
   protected override changedBy(info: Source<R>): Source<R> {
     const { TokenSymbol, TokenDecimal } = info
     return {
@@ -92,10 +86,6 @@ export class TransactionNorvikDAduriRC20 extends NorvikDAduriContractTransaction
 
   override get DBKey(): string | null {
     return this.Hash ? `${this.Hash}-${this.InnerIndex}` : null
-  }
-  protected override record(): TokenTransferRecord | null {
-    const { DBKey, ContractAddress, TokenSymbol } = this
-    return DBKey && ContractAddress && TokenSymbol ? this.recordUnder(DBKey) : null
   }
 }
 
@@ -222,9 +212,5 @@ export class NorvikDAduriMultisigExecTransaction extends PassingCall {
   }
   override async estimateGasLimit(): Promise<string> {
     return String(Math.max(Number(await super.estimateGasLimit()), LEAST_FOR_ORDERS))
-  }
-  /** No history has it. But whoever makes the same order anew must hear of a call that was refused and has paid all the same. */
-  protected override record(): TokenTransferRecord | null {
-    return this.recordUnder(this.Hash)
   }
 }

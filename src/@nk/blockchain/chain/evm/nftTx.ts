@@ -59,12 +59,8 @@ export abstract class NftTransfer extends NorvikDAduriContractTransaction<Transf
   protected override get stores() {
     return this.kind?.stores
   }
-  protected override record(): TransferRecord | null {
-    const record = this.commonRecord()
-    const { Hash: CompositeKey, InnerIndex, ContractAddress, TokenID } = this
-    if (!record || !ContractAddress || !TokenID) return null
-    const token = { ContractAddress, TokenID, TokenName: this.Coin?.Name ?? null }
-    return { ...record, ...this.gasRecord(), CompositeKey, InnerIndex, ...token }
+  protected override get recordForms(): object {
+    return { TokenName: this.Coin?.Name ?? null }
   }
 }
 

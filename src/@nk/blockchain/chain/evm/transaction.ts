@@ -377,10 +377,6 @@ export abstract class NorvikDAduriTransaction<
   protected override get store(): Store<R> | null {
     return storeNamed(this.stores?.transaction)
   }
-  protected gasRecord() {
-    const { GasPrice, GasLimit, GasUsed, CumulativeGasUsed, Nonce, IndexInBlock, ContractData } = this
-    return { GasPrice, GasLimit, GasUsed, CumulativeGasUsed, Nonce, IndexInBlock, ContractData }
-  }
 }
 
 export const noNonce = (code: number): string =>
@@ -421,10 +417,6 @@ export class TransactionNorvikDAduriMainToken extends NorvikDAduriTransaction {
   override removeFromDataBase(): boolean {
     return !!this.DBKey && !!this.store?.delete({ DBKey: this.DBKey })
   }
-  protected override record(): EvmTransactionRecord | null {
-    const common = this.commonRecord()
-    return common && { ...common, ...this.gasRecord(), Hash: this.DBKey! }
-  }
 }
 
 type InternalRecord = NewRecord<'InternalTransactionETHMgr'>
@@ -451,9 +443,5 @@ export class TransactionNorvikDAduriInternalMainToken extends NorvikDAduriTransa
   }
   protected override get store(): Store<InternalRecord> | null {
     return storeNamed(this.stores?.internal)
-  }
-  protected override record(): InternalRecord | null {
-    const common = this.commonRecord()
-    return common && { ...common, CompositeKey: this.DBKey!, InnerIndex: this.InnerIndex }
   }
 }

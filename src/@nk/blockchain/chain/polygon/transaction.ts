@@ -6,7 +6,7 @@ import type { Found } from '../../payment/state'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import type { RawTxInfo } from '../evm/codec'
 import { whole } from '../evm/rows'
-import { type EvmTransactionRecord, hexNumber, TransactionNorvikDAduriMainToken } from '../evm/transaction'
+import { hexNumber, TransactionNorvikDAduriMainToken } from '../evm/transaction'
 import { NorvikDAduriUtil } from '../evm/util'
 import type { ValueRecord } from '../units'
 import { NOT_FOUND, type PolygonScanNetwork } from './client'
@@ -102,10 +102,5 @@ export class TransactionMATIC extends TransactionNorvikDAduriMainToken {
   }
   protected override changedBy(info: Source): Source {
     return { ...super.changedBy(info), ...pick(info, ['TxInfoType']) }
-  }
-
-  protected override record(): (EvmTransactionRecord & { TxInfoType?: number }) | null {
-    const common = super.record()
-    return common && { ...common, TxInfoType: this.TxInfoType }
   }
 }

@@ -320,12 +320,10 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   protected override get store(): Store<TransactionRecord> {
     return StoreMgr[`Transaction${this.chain.stores}Mgr`]
   }
-  protected override record(): TransactionRecord | null {
-    const common = this.commonRecord()
-    const { isCoinBase, ValueIn, ValueOut, TxFee, FeeRate, ChangeAddress } = this
-    const InputCrystals = this.dbDataFromUtxoList(this.InputCrystals)
-    const OutputCrystals = this.dbDataFromUtxoList(this.OutputCrystals)
-    const own = { isCoinBase, ValueIn, ValueOut, TxFee, FeeRate, ChangeAddress, InputCrystals, OutputCrystals }
-    return common && { ...common, ...own }
+  protected override get recordForms() {
+    return {
+      InputCrystals: this.dbDataFromUtxoList(this.InputCrystals),
+      OutputCrystals: this.dbDataFromUtxoList(this.OutputCrystals),
+    }
   }
 }

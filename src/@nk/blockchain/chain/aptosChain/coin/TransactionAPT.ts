@@ -64,8 +64,4 @@ export class TransactionAPT extends TransactionNorvikDAduriMainToken {
   protected override changedBy(info: Source): Source {
     return { ...super.changedBy(info), ...pick(info, ['Function']) }
   }
-  protected override record() {
-    const record = super.record()
-    return record && { ...record, Function: this.Function }
-  }
 }

@@ -99,9 +99,7 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
   protected override get store() {
     return StoreMgr.TransactionBNBMgr
   }
-  protected override record(): TransferRecord | null {
-    const record = this.transferRecord()
-    const { TxType, TxAsset, TxSubtype, Memo } = this
-    return record && { ...record, TxType, TxAsset, TxSubtype, Memo, Nonce: String(this.Nonce) }
+  protected override get recordForms() {
+    return { Nonce: String(this.Nonce) }
   }
 }

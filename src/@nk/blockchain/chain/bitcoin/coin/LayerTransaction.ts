@@ -82,9 +82,4 @@ export abstract class LayerTransaction extends TransactionBTC {
     const parties = info.isUpdateFromListApi || !this.ToAddress ? ['FromAddress', 'ToAddress'] : []
     return { ...super.contentOf(info), ...pick(info, [...parties, 'ContractData']) }
   }
-  protected layerRecord() {
-    const record = super.record()
-    const { TokenName, TokenSymbol, TokenDecimal, ContractData } = this
-    return record && { ...record, TokenName, TokenSymbol, TokenDecimal, ContractData }
-  }
 }

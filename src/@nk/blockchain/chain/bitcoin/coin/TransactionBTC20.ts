@@ -139,10 +139,7 @@ export class TransactionBTC20 extends LayerTransaction {
   protected override get store() {
     return StoreMgr.TransactionBTC20Mgr
   }
-  protected override record() {
-    const record = this.layerRecord()
-    const { InscriptionId, BTC20TokenAmount } = this
-    const RawTxDataList = JSON.stringify(this.RawTxDataList)
-    return record && InscriptionId ? { ...record, InscriptionId, BTC20TokenAmount, RawTxDataList } : null
+  protected override get recordForms() {
+    return { ...super.recordForms, RawTxDataList: JSON.stringify(this.RawTxDataList) }
   }
 }

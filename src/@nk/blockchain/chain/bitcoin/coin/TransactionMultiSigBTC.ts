@@ -152,12 +152,13 @@ export class TransactionMultiSigBTC extends TransactionBTC {
   protected override get store() {
     return StoreMgr.TransactionMultiSigBTCMgr
   }
-  protected override record() {
-    const record = super.record()
-    const hashUnSignPairs = JSON.stringify(this.hashUnSignPairs)
-    const hashSignedPairs = JSON.stringify(this.hashSignedPairs)
-    const SendFeedback = this.SendFeedback && JSON.stringify(this.SendFeedback)
-    return record && { ...record, hashUnSignPairs, hashSignedPairs, isUnFinish: this.isUnFinish, SendFeedback }
+  protected override get recordForms() {
+    return {
+      ...super.recordForms,
+      hashUnSignPairs: JSON.stringify(this.hashUnSignPairs),
+      hashSignedPairs: JSON.stringify(this.hashSignedPairs),
+      SendFeedback: this.SendFeedback && JSON.stringify(this.SendFeedback),
+    }
   }
 }
 

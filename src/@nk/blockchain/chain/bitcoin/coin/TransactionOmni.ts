@@ -43,9 +43,4 @@ export class TransactionOmni extends LayerTransaction {
   protected override get store() {
     return StoreMgr.TransactionOmniMgr
   }
-  protected override record() {
-    const record = this.layerRecord()
-    const { PropertyID, OmniTokenAmount } = this
-    return record && PropertyID !== null ? { ...record, PropertyID, OmniTokenAmount } : null
-  }
 }

@@ -127,10 +127,4 @@ export class TransactionOKU extends TransactionBTC {
     await this.Coin?.checkValues(inputs)
     return { ...signed, TxFee: fee.toFixed() }
   }
-
-  protected override record(): TransactionRecord | null {
-    const { KeyType, Version } = this
-    const record = super.record()
-    return record && { ...record, KeyType, Version }
-  }
 }

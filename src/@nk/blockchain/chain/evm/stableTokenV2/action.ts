@@ -119,13 +119,6 @@ export abstract class nstAdminActionTx extends NorvikDAduriContractTransaction<A
   protected override get store() {
     return this.Coin?.AdminActionTxDBMgr ?? null
   }
-  protected override record(): ActionTxRecord | null {
-    const common = this.commonRecord()
-    const { Hash: CompositeKey, InnerIndex, ContractAddress, TokenName, TokenSymbol, TokenDecimal } = this
-    if (!common || !ContractAddress) return null
-    const token = { ContractAddress, TokenName, TokenSymbol, TokenDecimal }
-    return { ...common, ...this.gasRecord(), CompositeKey, InnerIndex, ...token }
-  }
 }
 
 const NKSTV2ActionTypes = new Map<string, ActionClass>()

@@ -215,13 +215,11 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
   protected override get store() {
     return StoreMgr.TransactionXMRMgr
   }
-  protected override record(): PaymentRecord | null {
-    const record = this.transferRecord()
-    const { isCoinBase, PublicKey, FeeRate, FeeMask, PaymentID } = this
-    const InputCrystalKeyList = JSON.stringify(this.InputCrystals)
-    const OutputCrystalKeyList = JSON.stringify(this.OutputCrystals)
-    const own = { isCoinBase, PublicKey, FeeRate, FeeMask, PaymentID, InputCrystalKeyList, OutputCrystalKeyList }
-    return record && { ...record, ...own }
+  protected override get recordForms() {
+    return {
+      InputCrystalKeyList: JSON.stringify(this.InputCrystals),
+      OutputCrystalKeyList: JSON.stringify(this.OutputCrystals),
+    }
   }
 }
 

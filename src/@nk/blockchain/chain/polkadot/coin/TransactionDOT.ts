@@ -125,8 +125,4 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
   protected override get store() {
     return StoreMgr.TransactionDOTMgr
   }
-  protected override record(): TransferRecord | null {
-    const record = this.transferRecord()
-    return record && { ...record, Nonce: this.Nonce }
-  }
 }

@@ -91,9 +91,4 @@ export class TransactionXRP extends AccountTransaction<PaymentRecord> {
   protected override get store() {
     return StoreMgr.TransactionXRPMgr
   }
-  protected override record(): PaymentRecord | null {
-    const record = this.transferRecord()
-    const { Sequence, LedgerVersion, IndexInLedger, SourceTag, DestinationTag } = this
-    return record && { ...record, Sequence, LedgerVersion, IndexInLedger, SourceTag, DestinationTag }
-  }
 }

@@ -73,7 +73,4 @@ export class TransactionSOL extends FixedFeeTransfer<TransferRecord> {
   protected override get store() {
     return StoreMgr.TransactionSOLMgr
   }
-  protected override record(): TransferRecord | null {
-    return this.transferRecord()
-  }
 }

@@ -107,12 +107,12 @@ function signedByPartners<Base extends abstract new (...args: any[]) => TronTran
       return this
     }
 
-    protected override record() {
-      const record = super.record()
-      const { rawTransaction, hashUnSignPairs, isUnFinish } = this
-      const hashSignedPairs = JSON.stringify(this.hashSignedPairs)
-      const SendFeedback = this.SendFeedback && JSON.stringify(this.SendFeedback)
-      return record && { ...record, rawTransaction, hashUnSignPairs, hashSignedPairs, isUnFinish, SendFeedback }
+    protected override get recordForms(): object {
+      return {
+        ...super.recordForms,
+        hashSignedPairs: JSON.stringify(this.hashSignedPairs),
+        SendFeedback: this.SendFeedback && JSON.stringify(this.SendFeedback),
+      }
     }
   }
   return PartnersTransfer

@@ -193,9 +193,8 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       const known = Object.entries(super.changedBy(info)).filter(([, value]) => value || value === false)
       return { ...Object.fromEntries(known), ...(info.Cost ? { Cost: JSON.stringify(info.Cost) } : {}) }
     }
-    protected override record() {
-      const record = super.record()
-      return record && { ...record, Cost: this.Cost && JSON.stringify(this.Cost) }
+    protected override get recordForms(): object {
+      return { Cost: this.Cost && JSON.stringify(this.Cost) }
     }
   }
   return TronTransaction
