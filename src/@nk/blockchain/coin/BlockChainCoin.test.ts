@@ -1,4 +1,5 @@
 import { openWorld } from '@test/world'
+import { readPages } from './readPages'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { KeyNode } from '../chain/keys'
 import { fresh, type Store } from '../model'
@@ -123,11 +124,15 @@ test.each(['newer', 'newest'] as const)('%s rows leave no gap, nor does a kill b
   }))
   coin.merge(all.slice(0, 5))
   const refresh = (held: Coin, pages = Infinity) =>
-    held['readPages'](way, async (from) => {
-      if (pages-- === 0) throw new Error('left')
-      const last = anchorOf(from?.currentTxList, 'newer')?.BlockNumber
-      held.merge(last ? all.slice(last, last + 10) : all.slice(-10))
-    })
+    readPages(
+      () => held.Transactions,
+      way,
+      async (from) => {
+        if (pages-- === 0) throw new Error('left')
+        const last = anchorOf(from?.currentTxList, 'newer')?.BlockNumber
+        held.merge(last ? all.slice(last, last + 10) : all.slice(-10))
+      },
+    )
   await expect(refresh(coin, 1)).rejects.toThrow('left')
   const restarted = new Coin({ Address: 'a', WalletID: coin.WalletID!, Transaction: coin._TransactionKeys })
   await refresh(restarted)
@@ -142,9 +147,13 @@ const listed = (hash: string, BlockNumber: number) => ({
 test('ten payments that wait for their block hide none that has one', async () => {
   const waiting = Array.from({ length: 10 }, (_, n) => ({ ...listed(`0x4${n}`, 0), isPoolTx: true }))
   coin.merge([listed('0x20', 1)])
-  await coin['readPages']('newest', async (from) => {
-    coin.merge(from?.currentTxList?.length === 0 ? waiting : [listed('0x21', 2)])
-  })
+  await readPages(
+    () => coin.Transactions,
+    'newest',
+    async (from) => {
+      coin.merge(from?.currentTxList?.length === 0 ? waiting : [listed('0x21', 2)])
+    },
+  )
   expect(hashes(coin.Transactions)).toContain('0x21')
 })
 

@@ -1,7 +1,6 @@
 import type { BigNumber } from '@core/bigNumber'
-import { _t, AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
 import { isRecent, pause, Tools } from '@core/tools'
-import { partsOfList } from '@store/keyLists'
 import { NotReadYet } from '@store/recordManager'
 import type { Chain, CoinInfo } from '../chain/Chain'
 import { isWhatItSays } from '../chain/supportedCoins'
@@ -13,6 +12,8 @@ import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
 import { BlockchainTransaction } from './BlockchainTransaction'
+import { History } from './History'
+import { inherit, removeListed, takeOver } from './leavingHistory'
 import { datedRow, soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
 
@@ -108,12 +109,6 @@ const NEWEST = 30
 /** Milliseconds. A server that lies may list hundreds of others' payments, and be silent about each. */
 export const LONGEST_FOR_OTHERS = 5000
 const POOL_TIME = 86_400_000
-const READ_AT_ONCE = 200
-/** Of one refresh. */
-const MOST_PAGES = 20
-
-/** It has its place in a server's order. */
-const isListed = ({ isUpdateFromListApi, isPoolTx }: BlockchainTransaction) => isUpdateFromListApi && !isPoolTx
 /** And nothing more is known of it: it wasn't sent from here. */
 const isSeenInPool = ({ isPoolTx, isLocalSendTx }: BlockchainTransaction) => isPoolTx && !isLocalSendTx
 /** A server may also have made one up, at a time to come. */
@@ -121,17 +116,6 @@ const isOverdue = ({ Time }: BlockchainTransaction, now: number) => Math.abs(now
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
 const WORTHLESS: FiatValues = { USD: '0', CNY: '0', JPY: '0', BTC: '0' }
-
-/**
- * The first keys of a JSON list, and the text of the others: a long one is not taken apart. Both texts go without the
- * opening bracket.
- */
-function firstKeys(text: string, count: number): [keys: string[], others: string] {
-  let end = 0
-  for (let i = 0; i < count && end >= 0; i++) end = text.indexOf('","', end + 1)
-  if (end <= 0) return [Tools.JSONParse<string[]>(`[${text}`) ?? [], '']
-  return [Tools.JSONParse<string[]>(`[${text.slice(0, end)}"]`) ?? [], text.slice(end + 2)]
-}
 
 /** Each drawing of a list asks for them again, and all their units take a while. */
 const shownBalances = new WeakMap<object, { raw: string; Decimal: number; value: ValueRecord }>()
@@ -158,15 +142,7 @@ export class BlockChainCoin<
   /** In the smallest unit. */
   declare _BalanceCache: string
   declare _ShowIcon: string | null
-  /** Null until the history is first read. */
-  declare _Transactions: T[] | null
-  /** Of the transactions that are not built yet, as `firstKeys` takes them. */
-  declare private olderKeys: string
-  /** So many parts of the list follow them. */
-  declare private olderParts: number
-  declare _TransactionKeys: string
-  /** The keys are those of an earlier version of the app. */
-  declare private isHistoryOutdated: boolean
+  declare readonly history: History<T>
   declare private isBalanceTold: boolean
   /** How often the history was deleted, as when the coin left the network or the wallet. */
   declare private deletions: number
@@ -193,13 +169,9 @@ export class BlockChainCoin<
       TokenID: null,
       _BalanceCache: '0',
       _ShowIcon: info?.Icon ?? null,
-      _Transactions: null,
-      _TransactionKeys: '[]',
-      isHistoryOutdated: false,
+      history: new History<T>(this),
       isBalanceTold: false,
       deletions: 0,
-      olderKeys: '',
-      olderParts: 0,
       BalanceUpdateTime: null,
       TransListUpdateTime: null,
       OlderListUpdateTime: null,
@@ -209,7 +181,7 @@ export class BlockChainCoin<
   override initWithSourceData(source: Source<R>): void {
     this.updateTokenWithInfo(source)
     const { Transaction } = source
-    if (typeof Transaction === 'string') this._TransactionKeys = Transaction
+    if (typeof Transaction === 'string') this.history.keys = Transaction
   }
 
   updateTokenWithInfo(source: Source): void {
@@ -400,7 +372,8 @@ export class BlockChainCoin<
     const isPresent = () => this.deletions === deletions && (this.isKept || !isKept)
     return () => this.Address === Address && isPresent() && lines().every(isSame)
   }
-  private get isKept(): boolean {
+  /** It is in a wallet, and has a record. */
+  get isKept(): boolean {
     const { BelongToWallet, DBKey, store } = this
     return !!BelongToWallet && !!DBKey && !!store?.get(DBKey)
   }
@@ -459,50 +432,21 @@ export class BlockChainCoin<
   get hasPartners(): boolean {
     return this.isMultiKeyGasToken || this.isMultiKeyTRC20 || !!this.BelongToWallet?.isMultisigAccount
   }
-  /**
-   * One page of older rows, or all newer ones: page by page, the oldest of them first. For "newest" the newest page comes
-   * anew, then what is missing before it. `readPage` goes on from the given rows, or else from the whole history.
-   */
-  protected async readPages(
-    way: Way,
-    readPage: (from?: { readonly currentTxList: readonly BlockchainTransaction[] }) => Promise<unknown>,
-    history: () => readonly BlockchainTransaction[] = () => this.Transactions,
-  ): Promise<void> {
-    const listed = () => history().filter(isListed)
-    if (way === 'older' || listed().length === 0) return void (await readPage())
-    let newest: readonly BlockchainTransaction[] = []
-    if (way === 'newest') {
-      const known = new Set(history().filter(({ isUpdateFromListApi }) => isUpdateFromListApi))
-      await readPage({ currentTxList: [] })
-      const news = history().filter((row) => row.isUpdateFromListApi && !known.has(row))
-      if (news.length === 0) return
-      // If the app is left now, the next refresh must still ask for what is missing before them
-      newest = news.filter(isListed)
-      for (const row of newest) {
-        row.isUpdateFromListApi = false
-        row.updatePureProperty({ isUpdateFromListApi: false })
-      }
-    }
-    for (let page = 0; page < MOST_PAGES; page++) {
-      const currentTxList = listed()
-      await readPage({ currentTxList })
-      if (listed().length === currentTxList.length || (newest.length > 0 && newest.every(isListed))) return
-    }
+  // History
+
+  /** Null until the history is first read. */
+  get _Transactions(): T[] | null {
+    return this.history.built
   }
-
-  // History. Of a long one only the newest part is built, until somebody asks for more
-
-  /** Newest first, as far as `readOlder` has gone. */
+  get _TransactionKeys(): string {
+    return this.history.keys
+  }
+  /** Newest first. Of a long history only as far as `readOlder` has gone. */
   get Transactions(): T[] {
-    if (this._Transactions) return this._Transactions
-    const [keys, others] = firstKeys(this.storedKeys, READ_AT_ONCE)
-    this._Transactions = this.initTransactionListWithKeyList(keys)
-    this.olderKeys = others
-    this.olderParts = partsOfList(this._TransactionKeys)
-    return this._Transactions
+    return this.history.list
   }
   set Transactions(list: T[]) {
-    this._Transactions = list
+    this.history.built = list
   }
   /** With what the chain lists apart. */
   get AllTransactions(): BlockchainTransaction[] {
@@ -514,18 +458,11 @@ export class BlockChainCoin<
     return further.filter(({ Time }) => Time >= since)
   }
   get hasOlderTransactions(): boolean {
-    return this.olderKeys !== '' || this.olderParts > 0
+    return this.history.hasOlder
   }
   /** Adds the next ones that the phone has. Only behind the last of them may the network be asked for more. */
   readOlder(): void {
-    const list = this.Transactions
-    if (!this.olderKeys && this.olderParts > 0) this.olderKeys = this.keysOfPart(this.olderParts--)
-    const [keys, others] = firstKeys(this.olderKeys, READ_AT_ONCE)
-    const missing = new Set<string | null>(keys)
-    for (const { DBKey } of list) missing.delete(DBKey) // a reply may have brought some of them
-    list.push(...this.initTransactionListWithKeyList(keys.filter((key) => missing.has(key))))
-    list.sort(BlockchainTransaction.sortCompare)
-    this.olderKeys = others
+    this.history.readOlder()
   }
   /** At least as far back as that time. */
   transactionsSince(time: number): readonly T[] {
@@ -554,50 +491,37 @@ export class BlockChainCoin<
   }
   /** Has them ready before long histories have been read. */
   async fetchNewest(count: number): Promise<void> {
-    await this.newTransaction()?.fetchStored(this.newestKeys(count))
+    await this.newTransaction()?.fetchStored(this.history.newestKeys(count))
   }
   /** The newest of `AllTransactions`, also before the history is read. */
   newestTransactions(count: number): BlockchainTransaction[] {
     if (this._Transactions) return this.AllTransactions
-    return this.initTransactionListWithKeyList(this.newestKeys(count))
+    return this.initTransactionListWithKeyList(this.history.newestKeys(count))
   }
   /** Where payments that wait for their block are looked for. Strangers can put any number of rows before these. */
   get recentTransactions(): T[] {
     const isRecentOne = ({ isWaiting }: T, place: number) => place < NEWEST || isWaiting
-    return this._Transactions?.filter(isRecentOne) ?? this.initTransactionListWithKeyList(this.newestKeys(NEWEST))
-  }
-  private newestKeys(count: number): string[] {
-    return firstKeys(this.storedKeys, count)[0]
-  }
-  /** As `firstKeys` takes them. */
-  private get storedKeys(): string {
-    if (this.isHistoryOutdated) {
-      const any = this.newTransaction()
-      const isKept = (key: string, n: number) => {
-        const stored = any?.storedWith(key)
-        const isFromElsewhere = n < NEWEST && this.isSameAddress(String(stored?.FromAddress), this.Address)
-        const payment = stored?.isLocalSendTx || isFromElsewhere ? this.initTransactionWithKey(key) : null
-        // Whoever doesn't find what he has just paid, on any phone, pays again, and a server may leave it out
-        if (!payment || (payment.isAccepted && n >= NEWEST)) return false
-        // The rows around it are gone: the network's list can't go on from here
-        payment.updatePureProperty({ isUpdateFromListApi: false })
-        return true
-      }
-      const keys = [...this.listedKeys()].flat()
-      this._TransactionKeys = JSON.stringify(keys.filter(isKept))
-      this.isHistoryOutdated = false
-    }
-    return this.keysOfRecord
-  }
-  private get keysOfRecord(): string {
-    return this._TransactionKeys.slice(this._TransactionKeys.indexOf('[') + 1)
-  }
-  private keysOfPart(part: number): string {
-    return `${this.store?.keysOfPart?.(this.DBKey ?? '', part) ?? ''}]`
+    return (
+      this._Transactions?.filter(isRecentOne) ?? this.initTransactionListWithKeyList(this.history.newestKeys(NEWEST))
+    )
   }
   /** For chains whose histories come from the network again after an update of the app. What that may not know yet stays. */
   protected renewHistoryAfterUpdate(): void {
-    this.isHistoryOutdated = AppSetting.setting.LastRunAppVersion !== AppConfig.AppVersion
+    if (AppSetting.setting.LastRunAppVersion === AppConfig.AppVersion) return
+    this.history.isStillListed = (key, place) => {
+      const stored = this.newTransaction()?.storedWith(key)
+      const isFromElsewhere = place < NEWEST && this.isSameAddress(String(stored?.FromAddress), this.Address)
+      const payment = stored?.isLocalSendTx || isFromElsewhere ? this.initTransactionWithKey(key) : null
+      // Whoever doesn't find what he has just paid, on any phone, pays again, and a server may leave it out
+      if (!payment || (payment.isAccepted && place >= NEWEST)) return false
+      // The rows around it are gone: the network's list can't go on from here
+      payment.updatePureProperty({ isUpdateFromListApi: false })
+      return true
+    }
+  }
+  /** Of the keys of a long history, which the record leaves out. */
+  keysOfPart(part: number): string {
+    return this.store?.keysOfPart?.(this.DBKey ?? '', part) ?? ''
   }
 
   /** Of an account of several keys: what still waits for signatures. */
@@ -629,11 +553,7 @@ export class BlockChainCoin<
   }
 
   transactionKeyListString(list?: readonly T[]): string {
-    const keys = (list ?? this.Transactions).flatMap(({ DBKey }) => DBKey || [])
-    const text = JSON.stringify(keys)
-    if (list) return text
-    const older = this.olderKeys && (keys.length > 0 ? `,${this.olderKeys}` : this.olderKeys)
-    return `${this.olderParts || ''}${older ? text.slice(0, -1) + older : text}`
+    return list ? JSON.stringify(list.flatMap(({ DBKey }) => DBKey || [])) : this.history.text
   }
 
   pushIntoTransactions(transaction: T): void {
@@ -696,15 +616,15 @@ export class BlockChainCoin<
       if (!sent && stored && !Tools.isSameAddress(stored.ToAddress, transaction.ToAddress)) askForBoth(transaction)
       this.Transactions.push(sent ?? transaction)
       // Of a wallet that has just been deleted: its records are on their way out
-      if (sent?.DBKey && !sent.BelongToWallet) this.takeOver(sent.DBKey)
+      if (sent?.DBKey && !sent.BelongToWallet) takeOver(this, sent.DBKey)
     }
     this.Transactions.sort(BlockchainTransaction.sortCompare)
     this.storeTransactionKeys()
     return this.Transactions
   }
   protected storeTransactionKeys(): void {
-    this._TransactionKeys = this.transactionKeyListString()
-    this.updateCommon({ Transaction: this._TransactionKeys })
+    this.history.keys = this.history.text
+    this.updateCommon({ Transaction: this.history.keys })
   }
   /** Changes fields that the record of every coin has. */
   protected updateCommon(part: { readonly Balance?: string; readonly Transaction?: string }): void {
@@ -744,41 +664,14 @@ export class BlockChainCoin<
   }
   protected removeTransactions(): void {
     this.deletions++
-    const parts = this.listedKeys()
+    const parts = this.history.parts()
     const first = parts.next()
     if (first.done) return // as most of many tokens
-    this.Transactions = []
-    this.olderKeys = ''
-    this.olderParts = 0
-    this.removeListed(first.value, parts).catch((error: unknown) => console.error('transactions are left: ', error))
+    this.history.clear()
+    removeListed(this, first.value, parts).catch((error: unknown) => console.error('transactions are left: ', error))
   }
-  /** The first part goes at once. */
-  private async removeListed(first: readonly string[], others: Iterable<readonly string[]>): Promise<void> {
-    const any = this.newTransaction()
-    const heirs = new Map<string, BlockChainCoin>()
-    for (const coin of this.sameCoins)
-      for (const keys of coin.listedKeys()) {
-        for (const key of keys) heirs.set(key, coin)
-        if (keys.length === READ_AT_ONCE) await pause()
-      }
-    const remove = (keys: readonly string[]) => {
-      // What joined a history meanwhile is in its newest part
-      for (const coin of this.sameCoins)
-        for (const { DBKey } of coin._Transactions ?? []) if (DBKey) heirs.set(DBKey, coin)
-      for (const key of keys) {
-        const heir = heirs.get(key)
-        if (heir?.isKept) heir.takeOver(key)
-        else any?.removeWithCoin(key)
-      }
-    }
-    remove(first)
-    for (const keys of others) {
-      await StoreMgr.flushed() // else the disk would get all that is left at once
-      remove(keys)
-    }
-  }
-  /** A transfer between coins of this phone is one record in two histories, as is any of an address that is held twice. */
-  protected get sameCoins(): BlockChainCoin[] {
+  /** All of the phone that may share a transaction's record with this one. */
+  get sameCoins(): BlockChainCoin[] {
     const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
     return [...WalletAccounts, ...MultisigAccounts].flatMap((wallet) =>
       wallet.HoldingChainCoin.filter((coin: BlockChainCoin) => this.isSameKind(coin)),
@@ -792,45 +685,16 @@ export class BlockChainCoin<
     const ids = ['ContractAddress', 'PropertyID', 'InscriptionId', 'TokenID'] as const
     return ids.every((id) => (other[id] ?? null) === (this[id] ?? null))
   }
-  /** Of the whole history, bit by bit: to take a long one apart at once would stop the screen. */
-  private *listedKeys(): Generator<readonly string[], undefined> {
-    const built = this._Transactions?.flatMap(({ DBKey }) => DBKey ?? []) ?? []
-    const texts = [this._Transactions ? this.olderKeys : this.keysOfRecord]
-    // All of them now: they go with the record
-    for (let part = this._Transactions ? this.olderParts : partsOfList(this._TransactionKeys); part > 0; part--)
-      texts.push(this.keysOfPart(part))
-    if (built.length > 0) yield built
-    for (let others of texts)
-      while (others) {
-        const [keys, rest] = firstKeys(others, READ_AT_ONCE)
-        others = rest
-        if (keys.length > 0) yield keys
-      }
-  }
-
   /** Takes over what a deleted wallet leaves in this coin's history. */
   async inherit(WalletID: string): Promise<void> {
-    const any = this.newTransaction()
-    for (const keys of this.listedKeys()) {
-      for (const key of keys) if (any?.storedWith(key)?.WalletID === WalletID) this.takeOver(key)
-      if (keys.length === READ_AT_ONCE) await pause()
-    }
-  }
-  /** Makes a listed transaction this wallet's own, whose ever it was. */
-  private takeOver(key: string): void {
-    const transaction = this._Transactions?.find(({ DBKey }) => DBKey === key) ?? this.initTransactionWithKey(key)
-    if (!transaction || transaction.storedWith(key)?.WalletID === this.WalletID) return
-    transaction.loadFromDataBase(key) // whose it was may know more of it than the network tells
-    transaction.removeStored(key)
-    transaction.handOver(this)
+    await inherit(this, WalletID)
   }
   /** The common fields of every coin's record; null while it has no owner. */
   protected commonRecord() {
     const { Address, WalletID, AddressIndex, Remark } = this
     if (!Address || !WalletID) return null
     const Balance = this.isBalanceKnown ? this._BalanceCache : '' // the empty text: it was never told
-    const Transaction = this._Transactions ? this.transactionKeyListString() : this._TransactionKeys
-    return { Address, WalletID, AddressIndex, Balance, Remark, Transaction }
+    return { Address, WalletID, AddressIndex, Balance, Remark, Transaction: this.history.text }
   }
 
   // Orders of contract multisig accounts that spend this coin

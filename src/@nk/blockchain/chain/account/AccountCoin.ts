@@ -1,4 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
+import { readPages } from '../../coin/readPages'
 import { _t, BlockchainDef } from '@core/globals'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import { lookUpOverdue } from '../../payment/lookUp'
@@ -101,7 +102,7 @@ export abstract class AccountCoin<
       })
     // Only the maker's servers go on from what the caller has: the others begin with the newest page anyway
     const isPaged = client instanceof DataServerClient
-    await this.readPages(isPaged || way === 'older' ? way : 'newer', readPage)
+    await readPages(() => this.Transactions, isPaged || way === 'older' ? way : 'newer', readPage)
     return this.Transactions
   }
   private takePage({ address, transactionList }: ListReply, isHere: boolean): T[] {

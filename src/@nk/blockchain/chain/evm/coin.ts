@@ -1,4 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
+import { readPages } from '../../coin/readPages'
 import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
@@ -169,7 +170,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       const isNews = this.idleCalls.size + unknown.size > before && unknown.size <= MOST_UNKNOWN
       if (isNews && rows.every(leavesOut)) await readPage(from)
     }
-    await this.readPages(way, readPage)
+    await readPages(() => this.Transactions, way, readPage)
 
     if (!isTold) return this.Transactions
     try {
@@ -180,7 +181,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
         )
         if (internal.address === Address) this.mergeInternalList(internal.transactionList)
       }
-      await this.readPages(way, readInternal, () => this.InternalTransactions)
+      await readPages(() => this.InternalTransactions, way, readInternal)
       return this.AllTransactions
     } catch (error) {
       if (error instanceof LateAnswer) throw error

@@ -1,4 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
+import { readPages } from '../../coin/readPages'
 import { RedEvave } from '@core/globals'
 import { MINUTE } from '@core/spans'
 import { Tools } from '@core/tools'
@@ -133,7 +134,7 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
         throw new Error('found transaction list, but different address!')
       this.mergeTransactionList(reply.transactionList)
     }
-    await this.readPages(way, readPage)
+    await readPages(() => this.Transactions, way, readPage)
     return this.Transactions
   }
 

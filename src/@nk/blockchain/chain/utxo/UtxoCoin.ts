@@ -1,4 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
+import { readPages } from '../../coin/readPages'
 import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
@@ -305,7 +306,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       isFirst = false // the next pages don't name again what waits
       this.mergeTransactionList(reply.transactionList)
     }
-    await (isPaged ? this.readPages(way, readPage) : readPage())
+    await (isPaged ? readPages(() => this.Transactions, way, readPage) : readPage())
     this.renewHadSpentUtxoList()
     return this.Transactions
   }

@@ -1,4 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
+import { readPages } from '../../../coin/readPages'
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockChainCoin } from '../../../coin/BlockChainCoin'
@@ -145,7 +146,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
       const named = { TokenName, TokenSymbol, TokenDecimal }
       this.mergeTransactionList(transactionList.map((row) => (row.TokenSymbol ? row : { ...row, ...named })))
     }
-    await this.readPages(way, readPage)
+    await readPages(() => this.Transactions, way, readPage)
     this.estimateEachTxBalance()
     return this.Transactions
   }
