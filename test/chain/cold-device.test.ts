@@ -122,11 +122,11 @@ const signed = (pages: string[]) => scan(pages)!.data as SignedAnswer
 
 const AMOUNT = 60_000n
 async function payment(coin: BlockChainCoin, chain: Chain): Promise<BlockchainTransaction> {
-  await Promise.all([coin.getBalance(), coin.GasToken?.getBalance(), coin.BelongBTC?.getBalance()])
+  await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
   const address = friend.addresses[chain]
   if (chain === 'BTC' || chain === 'OKU')
     return (coin as UtxoCoin | OmniToken).createNewTransaction([{ address, value: String(AMOUNT) }], 2)
-  if (chain === 'ETH') await coin.updateNonce!()
+  if (chain === 'ETH') await (coin as NorvikDAduriToken).updateNonce()
   return (coin as NorvikDAduriToken).createNewTransaction(address, String(AMOUNT), 5, chain === 'ETH' ? 100_000 : 20)!
 }
 

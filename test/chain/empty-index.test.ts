@@ -2,6 +2,7 @@ import { afterAll, expect, test } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import { StoreMgr } from '@core/globals'
 import { coinFromStore, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
+import { isEvmCoin } from '@nk/blockchain/coin/kinds'
 import { SentNonces } from '@nk/blockchain/payment/nonces'
 import { sendPayment } from '@nk/blockchain/payment/send'
 import { TokenSearch } from '@nk/blockchain/facade/TokenSearch'
@@ -55,7 +56,7 @@ test.each(['BTC', 'OKU', 'ETH', 'USDT (ERC20)', 'TRX', 'USDT (TRC20)'])(
       expect(coin._BalanceCache).toBe(String(await ledger.balanceOf(coin.Address!)))
       await payShop(wallet, coin, ledger, PASSWORD, `shop ${index}`)
       if (coin.GasToken) Object.assign(coin.GasToken, { sentNonces: new SentNonces() }) // as a while later
-      await coin.updateNonce?.()
+      if (isEvmCoin(coin)) await coin.updateNonce()
     }
   },
 )
@@ -159,7 +160,7 @@ test('ETH can be paid again once the server answers that knows how often it was'
   first.lie = knowsNothing
   second.lie = () => failure('too many requests', 429)
   Object.assign(coin, { sentNonces: new SentNonces() }) // as a while later
-  await coin.updateNonce?.()
+  if (isEvmCoin(coin)) await coin.updateNonce()
   second.lie = slowly
   await payShop(wallet, coin, ledger, PASSWORD, 'once more')
 })

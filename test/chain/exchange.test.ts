@@ -74,7 +74,7 @@ async function sign(pair: ExchangePair, amount: string) {
   const exchanger = offered.find(({ asDefault }) => asDefault) ?? offered[0]!
   await exchanger.updateExchangeRate()
   const coin = exchanger.paymentTokenInWallet(wallet)!
-  await Promise.all([coin.getBalance(), (coin.GasToken ?? coin.BelongBTC)?.getBalance()])
+  await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
   const transaction = await build(exchanger, coin, amount)
   const order = await signExchangePayment({ exchanger, wallet, transaction }, PASSWORD)
   return { exchanger, coin, transaction, order }

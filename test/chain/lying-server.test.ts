@@ -77,7 +77,7 @@ describe('a payment', () => {
   /** As the payment forms make it. */
   async function make(coin: BlockChainCoin, to: string): Promise<BlockchainTransaction | null> {
     const amount = String(AMOUNT)
-    await Promise.all([coin.getBalance(), coin.GasToken?.getBalance(), coin.BelongBTC?.getBalance()])
+    await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
     if (BigInt(coin.Balance.minimumUnit) < AMOUNT) return null
     return paymentOf(coin, to, amount)
   }

@@ -76,7 +76,7 @@ test.each(Object.keys(ledgers))('%s: whatever cuts a payment off, it arrives onc
   const signed = async () => {
     await ledger.fund(coin().Address!)
     await ledger.mine()
-    for (const one of [coin().GasToken, coin().BelongBTC, coin()]) {
+    for (const one of [coin().GasToken, coin()]) {
       one?.expectNewBalance()
       await one?.getBalance()
     }

@@ -28,7 +28,7 @@ export type Output = Further<
   | ('Piconero' | 'PublicKey' | 'GlobalIndex' | 'TransactionPublicKey' | 'RCT' | 'SpendKeyImage')
 >
 export type Coin = BlockChainCoin & { readonly UnspentCrystal?: readonly Output[] } & Further<
-    | ('PrimarySourceAddress' | 'CashAddress' | 'ChainID' | 'Sequence' | 'PublicKeyPos' | 'Tag' | 'ShowContractAddress')
+    | ('PrimarySourceAddress' | 'CashAddress' | 'ChainID' | 'Nonce' | 'Sequence' | 'PublicKeyPos' | 'Tag')
     | `${'' | 'Show'}${'Proxy' | 'Store'}ContractAddress`
   >
 export type Payment = BlockchainTransaction & {

@@ -61,34 +61,6 @@ export interface BlockChainCoin extends Kinds {
   /** The standard of a token. */
   readonly Contract: string | null
   readonly TxType: string | null
-  /** Only on tokens of the Bitcoin chain: the coin that carries them. */
-  readonly BelongBTC?: BlockChainCoin | null
-  /** Only on M-of-N addresses: whether the address is that of the redeem script, and the script has these partners. */
-  readonly isOfItsScript?: boolean
-  /** Only there, too: whether the owner of the key is one of the partners. */
-  isSharedWith?(publicKey: string): boolean
-  /** Only on accounts of several keys: the order becomes a payment of that id. */
-  sendTxSucces?(transaction: BlockchainTransaction, id: string): BlockchainTransaction
-  /** Only there, too: lists a new order, and one that the network has refused at the first attempt. */
-  keepAsOrder?(payment: BlockchainTransaction): void
-  /** Only in Bitcoin's family: by their claims, those whose value no transaction confirms. */
-  readonly unprovenOutputs?: ReadonlySet<string>
-  // Only on coins of EVM chains
-  readonly Nonce?: number
-  updateNonce?(): Promise<number>
-  /** Only on accounts that must be activated on the chain; null while that isn't known. */
-  readonly isActivity?: boolean | null
-  /** Only on tokens of contracts: the one server on whose word the decimals rest. */
-  readonly DecimalsToldBy?: string | null
-  /** Only on tokens of such chains, in the form that users read. */
-  readonly ShowContractAddress?: string | null
-  // Only on stable tokens
-  readonly Version?: number
-  /** Contracts of version 2 can stop transfers. */
-  readonly isContractPaused?: boolean
-  isFrozenOut?(): boolean
-  /** Only on stable tokens of version 1: asks what became of their administrators' actions. */
-  updateStableTokenAdminActionTransactionInfo?(): Promise<unknown>
 }
 
 /**
@@ -139,6 +111,8 @@ export class BlockChainCoin<
   declare PropertyID: number | null
   declare InscriptionId: string | null
   declare TokenID: string | null
+  /** Of a stable token's contract. */
+  declare readonly Version?: number
   /** In the smallest unit. */
   declare _BalanceCache: string
   declare _ShowIcon: string | null
@@ -254,6 +228,11 @@ export class BlockChainCoin<
   isSameCoinType(other: BlockChainCoin): boolean {
     const same = ['BelongToChain', 'isGasToken', 'Name', 'Symbol', 'Decimal'] as const
     return same.every((field) => this[field] === other[field])
+  }
+
+  /** In the form that users read. */
+  get ShowContractAddress(): string | null {
+    return this.ContractAddress && this.toHumanAddress(this.ContractAddress)
   }
 
   // Addresses

@@ -1,6 +1,7 @@
 import { RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { isSharedCoin } from '../coin/kinds'
 import type { Source } from '../model'
 import { adoptOrders, enterHistory } from './journals'
 
@@ -26,7 +27,7 @@ export async function takeOverFormerRecords(): Promise<void> {
       const payment = coin.newTransaction(Tools.JSONParse<Source>(Payment) ?? {})
       if (payment && !coin.transactionInSaveList(payment)) enterHistory(coin, payment)
     }
-    adoptOrders(coin)
+    if (isSharedCoin(coin)) adoptOrders(coin)
     coin.saveToDataBase() // without what they noted of balances and outputs
   }
   await StoreMgr.flushed() // coins may have a file of their own

@@ -3,6 +3,7 @@ import { Tools } from '@core/tools'
 import { isStorageFull } from '../../../platform/storage'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
+import { isSharedCoin, type SharedCoin } from '../coin/kinds'
 import { sentFrom } from './sentFrom'
 
 /** Where a payment is kept that was handed in. */
@@ -45,14 +46,14 @@ function historyOf(coin: BlockChainCoin): Journal {
 }
 
 /** Of an account of several keys: an order becomes a payment before it leaves, and an order again once it is refused. */
-function ordersOf(coin: BlockChainCoin, { Time: madeAt }: BlockchainTransaction): Journal {
+function ordersOf(coin: SharedCoin, { Time: madeAt }: BlockchainTransaction): Journal {
   const history = historyOf(coin)
   return {
     ...history,
-    add: (payment) => history.add(payment.isUnFinish ? coin.sendTxSucces!(payment, payment.signedHash) : payment),
+    add: (payment) => history.add(payment.isUnFinish ? coin.sendTxSucces(payment, payment.signedHash) : payment),
     remove(payment) {
       history.remove(payment)
-      coin.keepAsOrder!(Object.assign(payment, { Time: madeAt })) // its partners' time may be over
+      coin.keepAsOrder(Object.assign(payment, { Time: madeAt })) // its partners' time may be over
     },
   }
 }
@@ -65,12 +66,12 @@ export const asOrder = <T extends BlockchainTransaction>(payment: T): T =>
  * An order that was handed in is a payment. So earlier versions marked it; or the network lists it, though it has refused it, or
  * a partner has sent it.
  */
-export function adoptOrders(coin: BlockChainCoin): void {
+export function adoptOrders(coin: SharedCoin): void {
   for (const order of coin.UnTransactions) {
     const { signedHash, isPoolTx, RawTxData, Remarks } = order
     const listed = signedHash ? coin.transactionInSaveList({ Hash: signedHash }) : null
     if (!listed && !(isPoolTx && signedHash)) continue
-    const payment = coin.sendTxSucces!(order, signedHash)
+    const payment = coin.sendTxSucces(order, signedHash)
     if (listed) Object.assign(listed, { RawTxData, Remarks, isLocalSendTx: true }).saveToDataBase()
     else enterHistory(coin, Object.assign(payment, { isPoolTx: false }))
   }
@@ -82,7 +83,7 @@ const calls: Journal = { has: mayBeOut, add: () => true, remove() {} }
 /** @param coin that pays; null where its wallet isn't on this phone */
 export function journalOf(payment: BlockchainTransaction, coin: BlockChainCoin | null): Journal {
   if (!coin || !payment.DBKey) return calls
-  return coin.sendTxSucces ? ordersOf(coin, payment) : historyOf(coin)
+  return isSharedCoin(coin) ? ordersOf(coin, payment) : historyOf(coin)
 }
 
 /** Tells the user of a payment that was not sent, since the disk has refused to note it. */

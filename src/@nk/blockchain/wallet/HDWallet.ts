@@ -23,6 +23,7 @@ import type { AddressCaveat, BlockChainCoin } from '../coin/BlockChainCoin'
 import { isNamed } from '../coin/blockchainCoinTools'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import { type Source, take } from '../model'
+import { isMultiSigBTC } from '../coin/kinds'
 import { messageHashForSign, signHash, signInputHash, type TypedData, typedDataHash } from './messages'
 import * as secrets from './mnemonic'
 import { WalletAccount } from './WalletAccount'
@@ -136,7 +137,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
   }
   /** The words tell its own addresses, but not who the partners of a shared one are. */
   override caveatOf(coin: BlockChainCoin): AddressCaveat {
-    return super.caveatOf(coin) && (coin.isSharedWith ? 'uncompared' : 'unchecked')
+    return super.caveatOf(coin) && (isMultiSigBTC(coin) ? 'uncompared' : 'unchecked')
   }
 
   // Password and seed

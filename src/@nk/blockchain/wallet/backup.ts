@@ -2,6 +2,7 @@ import { fieldsOf, isFields, textOf } from '@core/fields'
 import { createCoinWithInfo, kindNameOfCoin, mainCoinsOfChain } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
+import { isMultiSigBTC } from '../coin/kinds'
 import { isInBackup } from './holding'
 import type { WalletAccount } from './WalletAccount'
 
@@ -31,7 +32,7 @@ function coinFromBackup(entry: unknown, WalletID: string): BlockChainCoin | null
   // At another index, or of another key type, it would be a coin that the words alone don't bring back
   const { AddressIndex } = blank
   const coin = createCoinWithInfo({ ...fields, ...amount, AddressIndex, Name: entry.Key, WalletID })
-  if (!coin || coin.isOfItsScript === false) return null
+  if (!coin || (isMultiSigBTC(coin) && !coin.isOfItsScript)) return null
   // Its tokens, and the coin itself after a restart, would have another address than the one that is to be checked
   if (coin.Address && coin.toMachineAddress(coin.Address) !== coin.Address) return null
   return mainCoinsOfChain(coin.BelongToChain, {}).some((one) => keyTypeOf(one) === keyTypeOf(coin)) ? coin : null

@@ -1,3 +1,4 @@
+import type { NorvikDAduriToken } from '../chain/evm/token'
 import { APP_EVENT, addAppEventListener } from '@core/events'
 import { BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { openStores } from '@store/storeMgr'
@@ -156,7 +157,7 @@ test('a payment is answered while the balances of many tokens are asked for', as
   RedEvave.Blockchain.EthNetwork!.Network!.RequestInterval = 5
   const refresh = wallet.updateHoldingChainCoinBalance()
   await vi.waitFor(() => expect(asked).not.toEqual([]))
-  await eth.updateNonce!()
+  await (eth as NorvikDAduriToken).updateNonce()
   expect(asked.length).toBeLessThan(8)
   await refresh
   expect(tokens.map(({ _BalanceCache }) => _BalanceCache)).toEqual(tokens.map(() => '1'))

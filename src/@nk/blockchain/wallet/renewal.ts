@@ -2,6 +2,7 @@ import { _t, Alert } from '@core/globals'
 import { addressOfHDNode, publicKeyOfHDNode } from '../chain/keys'
 import { createCoinWithInfo } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { isMultiSigBTC } from '../coin/kinds'
 import { HDWallet } from './HDWallet'
 
 /** What a coin keeps when it gets another address. */
@@ -52,7 +53,7 @@ export async function renew(wallet: HDWallet, password: string): Promise<boolean
     const node = wallet._HDNodeForCoin(old, seed)
     const Address = await wallet.addressOf(old, node)
     if (old.BelongToWallet !== wallet) return false // the password was given to delete the wallet
-    if (old.isSharedWith ? old.isSharedWith(String(publicKeyOfHDNode(node))) : Address === old.Address) continue
+    if (isMultiSigBTC(old) ? old.isSharedWith(String(publicKeyOfHDNode(node))) : Address === old.Address) continue
     const info = Object.fromEntries(kept.map((field) => [field, old[field]]))
     const coin = createCoinWithInfo({ ...info, KeyType: node?.KeyType, Address })
     // A backup doesn't say that the wallet was on Bitcoin's test network
@@ -65,7 +66,7 @@ export async function renew(wallet: HDWallet, password: string): Promise<boolean
   if (unverified.length === 0) return false
   for (const coin of foreign) wallet.removeCoinFromWallet(coin)
   // A page may still be open with a coin that has given way
-  const right = unverified.filter((coin) => !coin.isSharedWith && !wrong.includes(coin))
+  const right = unverified.filter((coin) => !isMultiSigBTC(coin) && !wrong.includes(coin))
   wallet.trustAddresses(right.flatMap(({ Address }) => Address ?? []))
   const symbols = wrong.flatMap(({ Contract, ShowSymbol }) => (Contract ? [] : ShowSymbol))
   if (symbols.length > 0)

@@ -56,9 +56,6 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
   get ContractABI(): Abi {
     return ERC20
   }
-  override get ShowContractAddress(): string | null {
-    return this.ContractAddress && this.toHumanAddress(this.ContractAddress)
-  }
   override get QRCodeDescribeObj(): object {
     const { Name: name, Symbol: symbol, Decimal: decimal, ContractAddress: contract, Address: address } = this
     return { name, symbol, decimal, contract, address, contractType: this.Contract }

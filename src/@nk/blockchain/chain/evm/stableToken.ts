@@ -302,7 +302,7 @@ export class NorvikStableToken<R extends object = TokenRecord> extends NorvikDAd
     const token = { ContractAddress: contract, TokenSymbol: this.Symbol, TokenDecimal: this.Decimal }
     return this.newStableTokenAdminActionTx(fields && { ...fields, ...token, ContractData: data })
   }
-  override async updateStableTokenAdminActionTransactionInfo(): Promise<void> {
+  async updateStableTokenAdminActionTransactionInfo(): Promise<void> {
     if (!this.isNorvikDAduriStableToken) return
     await StoreMgr.readHistories()
     await refreshInTurn(this.ActionTx.filter(isPending))

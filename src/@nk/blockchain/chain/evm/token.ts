@@ -74,7 +74,11 @@ export abstract class NorvikDAduriToken<
     this.PrimarySourceAddress = given ? String(given) : null
   }
 
-  override async updateNonce(): Promise<number> {
+  /** That of the next transaction. */
+  get Nonce(): number {
+    return this.GasToken?.Nonce ?? 0
+  }
+  async updateNonce(): Promise<number> {
     if (!this.GasToken) throw new Error('null gas token')
     return this.GasToken.getTransactionCount()
   }

@@ -12,6 +12,7 @@ import { fresh, type Source, type Store } from '../../model'
 import { listFor, type Way } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
+import { isLayerToken } from '../../coin/kinds'
 import { type CrystalBTC, type CrystalUTXO, maturityOf, type SpentMark } from './Crystal'
 import type { AddressBalance, AddressHistory, AddressUnspent } from './NorvikUtxoClient'
 import { type AddressOperation, NorvikUtxoClient, type UtxoNetwork, type UtxoSource } from './NorvikUtxoClient'
@@ -192,7 +193,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   /** The coin itself, and the tokens whose transfers spend its outputs. */
   private get spenders(): BlockChainCoin[] {
     const held = this.BelongToWallet?.HoldingChainCoin ?? []
-    return [this, ...held.filter(({ BelongBTC, Contract }) => Contract && BelongBTC === this)]
+    return [this, ...held.filter((coin) => coin.GasToken === this && isLayerToken(coin))]
   }
 
   /** Rejects unless the transactions that made these outputs tell the same values. Each output is asked for once. */

@@ -1,4 +1,5 @@
 import { AppConfig, BlockchainDef, install, QRScanMgr, RedEvave } from '@core/globals'
+import { isEvmCoin } from '@nk/blockchain/coin/kinds'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -139,8 +140,7 @@ test('firmware codes wait for Android', async () => {
 async function pay(tx: Partial<Receipt>, balance: Promise<unknown> = Promise.resolve()) {
   for (const coin of wallets.HD.HoldingChainCoin) {
     vi.spyOn(coin, 'getBalance').mockReturnValue(balance)
-    if (coin.updateNonce)
-      vi.spyOn(coin as Required<Pick<BlockChainCoin, 'updateNonce'>>, 'updateNonce').mockResolvedValue(1)
+    if (isEvmCoin(coin)) vi.spyOn(coin, 'updateNonce').mockResolvedValue(1)
   }
   void qr.dealReceiptQRCode(home, { function: 'tx', tx: { BelongToChain: null, ToAddress: '', ...tx } })
   await vi.advanceTimersByTimeAsync(300)

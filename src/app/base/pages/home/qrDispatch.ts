@@ -81,10 +81,10 @@ export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Prom
   const balance = BigNumber(coin.Balance.minimumUnit)
   if (balance.isZero()) return tellTooLittle()
   try {
-    const { BelongToChain, ShowAddress: Address, Nonce } = coin
+    const { BelongToChain, ShowAddress: Address } = coin
     const asked = PaymentQRManager.checkoutOrderInfoWithID(
       { BelongToChain, OrderServer: code.OrderServer, OrderID: code.OrderID },
-      { Address, Nonce },
+      { Address, Nonce: 'Nonce' in coin ? Number(coin.Nonce) : undefined },
     )
     // Nothing else can be tapped meanwhile, and any code may name the server
     const order = await home.waitFor(asked, { busy: _t('QRPaymentPage.updatingOrder'), limit: LIMIT.patient })

@@ -15,10 +15,11 @@ import { formatAmount } from '../../ui/figures'
 import { NumberField } from '../../ui/NumberField'
 import type { AmountRule } from '../../ui/amount'
 import { type FeePrices, leastPriceOf } from './feeScale'
-import { isFreezing, isLostAt } from './lostAt'
+import { isLostAt } from './lostAt'
 import { emptyForm, feeAlone, type FormState, PaymentPage } from './PaymentPage'
 import type { Findings } from './questions'
 import { whyFailed } from '../../ui/whyFailed'
+import { isStableTokenV2 } from '@nk/blockchain/coin/kinds'
 
 type EvmTransaction = NorvikDAduriTransaction<object>
 
@@ -241,7 +242,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     await this.tryOut(end)
     if (!(await this.canPayFee())) return
     const { Token } = this
-    if (this.paysTarget && isFreezing(Token)) await this._checkAimAddressFrozenStateBeforeSign(Token)
+    if (this.paysTarget && isStableTokenV2(Token)) await this._checkAimAddressFrozenStateBeforeSign(Token)
     else this._createAndSignTransaction()
   }
 

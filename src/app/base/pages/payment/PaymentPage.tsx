@@ -30,6 +30,7 @@ import { isStuckAt } from './lostAt'
 import { takeScannedText } from './scannedText'
 import { PaymentBiometricsPage, signByWalletKind } from './signing'
 import { whyFailed } from '../../ui/whyFailed'
+import { isLayerToken } from '@nk/blockchain/coin/kinds'
 import './payment.css'
 
 /** A payment that somebody asks for. The amount is in the coin's smallest unit. */
@@ -145,7 +146,7 @@ export abstract class PaymentPage<
   }
   /** Of a token on the Bitcoin chain, only the history tells what another phone has just paid. */
   private get restsOnHistory(): boolean {
-    return !!this.Token.Contract && !!this.Token.BelongBTC
+    return isLayerToken(this.Token)
   }
   protected async renewRates(): Promise<void> {
     await this.Token.updateRecommendedGasPrices()

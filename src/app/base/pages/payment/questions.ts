@@ -23,6 +23,7 @@ import {
 } from '@nk/blockchain/payment/similar'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount, formatFee, shortAddress } from '../../ui/figures'
+import { isSharedCoin } from '@nk/blockchain/coin/kinds'
 import { mostPriceOf } from './feeScale'
 
 // All that a user is asked about a payment. Nothing else asks about its receiver, a repeat, its fee or its number
@@ -68,8 +69,8 @@ const readEach = <T>(coins: readonly BlockChainCoin[], read: (coin: BlockChainCo
   })
 
 /** Strangers can have this phone observe an address, and share an account with it. */
-const isOwn = ({ BelongToWallet: wallet, sendTxSucces }: BlockChainCoin) =>
-  !sendTxSucces && ['HD', 'DUD'].includes(wallet?.WalletType ?? '')
+const isOwn = (coin: BlockChainCoin) =>
+  !isSharedCoin(coin) && ['HD', 'DUD'].includes(coin.BelongToWallet?.WalletType ?? '')
 /** Those like the given one to which this phone has paid, and its own. */
 function knownLike(address: string): string[] {
   const fits = (other: string) => isAlike(other, address)

@@ -6,6 +6,7 @@ import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { Page } from '../../ui/BasePage'
 import { whyFailed } from '../../ui/whyFailed'
+import { isEvmCoin, isLayerToken } from '@nk/blockchain/coin/kinds'
 
 interface Options {
   /** In ms. */
@@ -93,8 +94,9 @@ export async function followPayments(payer: BlockChainCoin): Promise<void> {
 export async function refreshForPayment(coin: BlockChainCoin, full = false): Promise<void> {
   await coin.getBalance()
   if (full) await coin.customizedInfoRefresh()
-  // Tokens on the Bitcoin chain are paid from the unspent outputs of its coin
-  if (coin.BelongBTC === null) throw new Error('Found no BTC instance to update UTXO')
-  await coin.BelongBTC?.getBalance()
-  if (coin.isNorvikDAduriToken) await coin.updateNonce?.()
+  if (isLayerToken(coin)) {
+    if (!coin.BelongBTC) throw new Error('Found no BTC instance to update UTXO')
+    await coin.BelongBTC.getBalance()
+  }
+  if (isEvmCoin(coin)) await coin.updateNonce()
 }

@@ -10,7 +10,8 @@ import { RefreshFooter, RefreshState } from '../../ui/lists/RefreshListView'
 import { CoinSymbolCell, LinkCell } from './cells'
 import { contractLink, officeLink } from './links'
 import { refreshFromChain } from './refresh'
-import { isStableV1, type SectionProps, sections } from './sections'
+import { isStableTokenV1 } from '@nk/blockchain/coin/kinds'
+import { type SectionProps, sections } from './sections'
 import './stableToken.css'
 
 /** What there is to know of a coin or token, and the ways to what only its kind has. */
@@ -34,7 +35,7 @@ export class TokenInformationPage<P = object> extends NavBarPage<SectionProps & 
   }
   protected async _refreshStableTokenInfo(): Promise<void> {
     const { token } = this.props
-    if (isStableV1(token)) await token.checkLayers(() => this.refreshPage())
+    if (isStableTokenV1(token)) await token.checkLayers(() => this.refreshPage())
   }
 
   override renderNavigationTitle(): ReactNode {

@@ -1,8 +1,8 @@
 import { ArchiveRestore, ShieldCheck } from 'lucide-react'
 import type { ComponentType } from 'react'
 import { _t } from '@core/globals'
-import { NorvikStableToken } from '@nk/blockchain/chain/evm/stableToken'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { isStableTokenV1 } from '@nk/blockchain/coin/kinds'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { usePage } from '../../ui/BasePage'
 import { MultiKeyTRXInfoView, MultiSigBTCInfoView } from '../multisigKeys/sections'
@@ -14,14 +14,12 @@ export interface SectionProps {
   wallet: WalletAccount
 }
 
-export const isStableV1 = (token: BlockChainCoin): token is NorvikStableToken =>
-  token instanceof NorvikStableToken && token.isNorvikDAduriStableToken && token.Version === 1
 const canSign = ({ WalletType }: WalletAccount) => ['HD', 'Cold', 'DUD'].includes(WalletType)
 
 /** A former admin keeps the way to the actions on record. */
 function AdminView({ token, wallet }: SectionProps) {
   const page = usePage()
-  if (!isStableV1(token) || !canSign(wallet)) return null
+  if (!isStableTokenV1(token) || !canSign(wallet)) return null
   const homes = homeRoles.filter((role) => token.isAdmin(role) || token.hasActions(role)).map((role) => roleHomes[role])
   if (homes.length === 0) return null
   return (
@@ -41,7 +39,7 @@ function AdminView({ token, wallet }: SectionProps) {
 
 function UserView({ token, wallet }: SectionProps) {
   const page = usePage()
-  if (!isStableV1(token) || !canSign(wallet)) return null
+  if (!isStableTokenV1(token) || !canSign(wallet)) return null
   return (
     <div className="card">
       <AdminPermissionCell

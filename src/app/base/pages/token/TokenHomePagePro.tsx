@@ -39,6 +39,7 @@ import { AddressCaveat, TokenCaveat } from './AddressCaveat'
 import { type NftList, TokenNftList } from './TokenNftList'
 import { FIRST_ROWS, TokenTxList, type TxList } from './TokenTxList'
 import { whyFailed } from '../../ui/whyFailed'
+import { isStableTokenV2 } from '@nk/blockchain/coin/kinds'
 
 export interface TokenHomeProps {
   token: BlockChainCoin
@@ -174,8 +175,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   }
 
   private get informationPage() {
-    const { isNorvikDAduriStableToken, Version } = this.Token
-    return isNorvikDAduriStableToken && Version === 2 ? 'NKSTV2TokenInformationPage' : 'TokenInformationPage'
+    return isStableTokenV2(this.Token) ? 'NKSTV2TokenInformationPage' : 'TokenInformationPage'
   }
   _pushToInfoPage(): void {
     const { token, wallet } = this.props
@@ -300,9 +300,10 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   /** Contracts of stable tokens can stop all transfers, or those of one address. */
   private contractAllowsPayment(): boolean {
     const { Token } = this
+    if (!isStableTokenV2(Token)) return true
     if (Token.isContractPaused) {
       this.showAlert(_t('stableTokenInfoPage.contractIsPaused'), _t('stableTokenInfoPage.canNotDoThisWhenPaused'))
-    } else if (Token.isFrozenOut?.()) {
+    } else if (Token.isFrozenOut()) {
       const state = _t('stableTokenInfoPage.frozenStateFrozenOut')
       const message = `${_t('stableTokenInfoPage.currentUserState')}: ${state}, ${_t('stableTokenInfoPage.canNotDoThis')}`
       this.showAlert(state, message)

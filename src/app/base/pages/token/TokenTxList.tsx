@@ -14,6 +14,7 @@ import { useListLoad } from '../../ui/lists/useListLoad'
 import { TokenTxListCell } from './TokenTxListCell'
 import { asFarAsRead, stateOf } from './txRow'
 import { Spinner } from '../../ui/Spinner'
+import { isStableTokenV1 } from '@nk/blockchain/coin/kinds'
 
 export const FIRST_ROWS = 12
 /** How far down payments that wait for their block are looked for. */
@@ -80,9 +81,10 @@ function HistoryList(props: ListProps) {
   const getTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
     isRemembered.current = token.hasNewBalance
-    token
-      .updateStableTokenAdminActionTransactionInfo?.()
-      .catch((error: unknown) => console.log('updateStableTokenAdminActionTransactionInfo fail: ', error))
+    if (isStableTokenV1(token))
+      token
+        .updateStableTokenAdminActionTransactionInfo()
+        .catch((error: unknown) => console.log('updateStableTokenAdminActionTransactionInfo fail: ', error))
     // The newest page anew: behind a row that a server has made up no other one lists anything
     const load = () => token.getTransactionList(true)
     void run(load, 'update tx list fail: ').then(askForPending)

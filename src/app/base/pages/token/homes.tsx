@@ -15,6 +15,7 @@ import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { UIMgr } from '../../ui/navigation/navigation'
 import { alertFailedRefresh } from '../payment/refreshCoin'
+import { isMultiKeyTRX } from '@nk/blockchain/coin/kinds'
 import { type MenuRow, TokenHomePagePro } from './TokenHomePagePro'
 import { UnfinishedTxList } from './TokenTxList'
 import { asFarAsRead } from './txRow'
@@ -299,7 +300,7 @@ export class TokenHomePage_TRX extends SharedAccountHome {
   }
 
   private get isWaitingForActivation(): boolean {
-    return isNamed(this.Token, 'MultiKeyTRX') && this.Token.isActivity === false
+    return isMultiKeyTRX(this.Token) && !this.Token.isActivity
   }
   override _renderTokenAddressString(): ReactNode {
     return (

@@ -7,6 +7,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { refreshForPayment } from '../payment/refreshCoin'
+import { isLayerToken } from '@nk/blockchain/coin/kinds'
 import { isForeignPage, NKBaseWebPage, type WebPageProps } from './NKBaseWebPage'
 import { type BtcPayer, BtcTxPopView } from './panels/BtcTxPopView'
 import { ETHLikeHashSignPopView } from './panels/ETHLikeHashSignPopView'
@@ -43,7 +44,7 @@ async function refreshFees(token: BlockChainCoin): Promise<void> {
 }
 
 function whyNoFee(token: BlockChainCoin): string | null {
-  if (token.BelongBTC) return token.BelongBTC.isEnoughGasFee() ? null : 'Not enough BTC for transaction fee.'
+  if (isLayerToken(token)) return token.BelongBTC?.isEnoughGasFee() ? null : 'Not enough BTC for transaction fee.'
   if (!token.isNorvikDAduriToken && !token.isGasToken) return null
   if (!token.GasToken) return 'Can not update gas token balance.'
   return token.GasToken.isEnoughGasFee() ? null : 'Not enough balance for gas fee.'

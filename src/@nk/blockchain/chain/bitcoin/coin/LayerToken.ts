@@ -55,7 +55,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
   override get isBTCChainToken() {
     return true
   }
-  override get BelongBTC(): BitcoinBTC | null {
+  get BelongBTC(): BitcoinBTC | null {
     return this.BelongToWallet?.HoldingChainCoinBTC ?? null
   }
   override get GasToken(): BitcoinBTC | null {

@@ -38,7 +38,7 @@ export abstract class LayerTransaction extends TransactionBTC {
     return { defaultUnit, minimumUnit: amount ?? '0' }
   }
   protected override get spentCoin() {
-    return this.Coin?.BelongBTC as UtxoCoin | null
+    return this.Coin?.GasToken as UtxoCoin | null
   }
   /** By sender and receiver, as for every token: the inputs and outputs only carry the message. */
   override TxDirection(owner?: string | null): TxDirection {

@@ -65,16 +65,16 @@ export class MultiSigBTC extends BitcoinBTC {
   override get ShowSymbol(): string {
     return this.MultiRename || this.Symbol
   }
-  override get isOfItsScript(): boolean {
+  get isOfItsScript(): boolean {
     const { Address, RedeemScript, Partners, SignTotal } = this
     const keys = Partners.map(({ PublicKey }) => PublicKey ?? '')
     return isAddressOf(Address ?? '', RedeemScript, keys, SignTotal)
   }
-  override isSharedWith(publicKey: string): boolean {
+  isSharedWith(publicKey: string): boolean {
     const point = pointOf(publicKey)
     return this.Partners.some(({ PublicKey }) => pointOf(PublicKey ?? '') === point)
   }
-  override get BelongBTC(): BitcoinBTC | null {
+  get BelongBTC(): BitcoinBTC | null {
     return this.BelongToWallet?.HoldingChainCoinBTC ?? null
   }
   override get GasToken(): BitcoinBTC | null {
@@ -107,12 +107,12 @@ export class MultiSigBTC extends BitcoinBTC {
     order.removeFromDataBase()
   }
   /** It is handed in: from now on it is known by its real hash. */
-  override sendTxSucces(order: TransactionMultiSigBTC, hash: string): TransactionMultiSigBTC {
+  sendTxSucces(order: TransactionMultiSigBTC, hash: string): TransactionMultiSigBTC {
     this.removeCacheTx(order)
     for (const crystal of order.OutputCrystals) crystal.TransactionHash = hash
     return Object.assign(order, { Hash: hash, isUnFinish: false })
   }
-  override keepAsOrder(payment: TransactionMultiSigBTC): void {
+  keepAsOrder(payment: TransactionMultiSigBTC): void {
     if (!asOrder(payment).saveToDataBase()) throw new Error('The order could not be saved')
     this.keepUnfinished([...this.UnTransactions, payment])
   }

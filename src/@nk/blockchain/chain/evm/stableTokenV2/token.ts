@@ -116,7 +116,7 @@ export abstract class NorvikStableTokenV2 extends NorvikDAduriRC20Token<V2Record
     return this.ContractAddrBalance
   }
 
-  override isFrozenOut(state = this.FrozenState): boolean {
+  isFrozenOut(state = this.FrozenState): boolean {
     return state === tFrozenState.FrozenOut || state === tFrozenState.FrozenAll
   }
   isFrozenIn(state = this.FrozenState): boolean {

@@ -101,11 +101,11 @@ function heldByPartners<Base extends abstract new (...args: any[]) => TronToken>
       transfer.removeFromDataBase()
     }
     /** It is handed in: from now on it is known by its id. */
-    override sendTxSucces(transfer: MultiKeyTransfer, id: string): MultiKeyTransfer {
+    sendTxSucces(transfer: MultiKeyTransfer, id: string): MultiKeyTransfer {
       this.removeCacheTx(transfer)
       return Object.assign(transfer, { Hash: id, isUnFinish: false })
     }
-    override keepAsOrder(transfer: MultiKeyTransfer): void {
+    keepAsOrder(transfer: MultiKeyTransfer): void {
       if (!asOrder(transfer).saveToDataBase()) throw new Error('The transfer could not be saved')
       this.keepUnfinished([...this.UnTransactions, transfer])
     }
