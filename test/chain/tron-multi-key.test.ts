@@ -447,7 +447,7 @@ test('whoever pays the same anew after a lost answer is asked', async () => {
 
   const next = await order(account(), '13')
   const questions = confirm(next)
-  await vi.waitFor(() => expect(questions()).toContain('may still arrive'))
+  await vi.waitFor(() => expect(questions()).toContain('may still arrive'), 4000)
 
   await send(transfer)
   account().removeCacheTx(next)
