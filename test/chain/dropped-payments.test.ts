@@ -192,6 +192,19 @@ describe.each([
     expect([await spendable(), stored()!.state]).toEqual([before, 'dropped'])
   })
 
+  test('the refusal of what takes its place is no clear answer: the dropped one may have arrived', async () => {
+    const { server, payment, payer, receiver, stored, restart, spendable } = await openPayment()
+    server.drop((await send(payment)).Hash)
+    restart()
+    later(HOUR / 5)
+    await spendable()
+    expect(stored()!.state).toBe('dropped')
+    const next = await paying(payer(), receiver, '1900')
+    faults.set(BROADCAST, refusing('mempool min fee not met'))
+    expect(await sendPayment(next)).toMatchObject({ error: true, isUncertain: true })
+    expect(payer().transactionInSaveList(next)).toBeNull()
+  })
+
   test('a payment that was tried without network holds nothing, and can still be sent', async () => {
     const { before, payment, stored, restart, spendable } = await openPayment()
     faults.set('*', lost)
