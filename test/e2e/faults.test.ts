@@ -14,6 +14,7 @@ const rubbish = () => new Response('<html>Welcome to our hotspot')
 const reply = (data: unknown) => ({ code: 200, message: '', data })
 const NONCE = '/nonce'
 const BROADCAST = '/sendRawTransactione'
+const DETAILS = '/transactioninfo'
 
 /** A phone with a wallet and money on a real node, and what is wrong with the way there. */
 async function openPhone(options: Pick<Options, 'prepare' | 'hasOwnBrowser'> = {}) {
@@ -87,8 +88,12 @@ const faults: Record<string, Fault> = {
   'rubbish before the payment goes out': { ...network(NONCE, rubbish), reads: 'Nothing was sent' },
   'silence before the payment goes out': { ...silence(NONCE), reads: 'Nothing was sent' },
   'silence after it': { ...silence(BROADCAST), reads: 'The payment may be on its way' },
-  'a lost answer': {
-    ...network(BROADCAST, async (real) => (await real(), new Response(null, { status: 502 }))),
+  'a lost answer, and silence about the payment': {
+    mend: ({ answers }) => answers.clear(),
+    strike({ answers }) {
+      answers.set(BROADCAST, async (real) => (await real(), new Response(null, { status: 502 })))
+      answers.set(DETAILS, () => new Response(null, { status: 502 }))
+    },
     reads: 'The payment may be on its way',
   },
   'rubbish for an answer': { ...network(BROADCAST, rubbish), reads: 'The payment may be on its way' },

@@ -276,6 +276,7 @@ test('a refused payment leaves no trace; one whose answer is lost stays, and is 
   const evm = evmServer({ faucet: true })
   let network: 'refuses' | 'loses the answer' | 'answers' = 'refuses'
   const handle: Server = async (path, fields, headers) => {
+    if (network === 'loses the answer' && path === '/transactioninfo') return new Response(null, { status: 502 })
     if (path !== '/sendRawTransactione' || network === 'answers') return evm.handle(path, fields, headers)
     if (network === 'refuses') return { code: 500, message: 'underpriced', data: null }
     await evm.handle(path, fields, headers)
