@@ -1,6 +1,5 @@
 /**
- * The largest outputs, as far as a payment needs them: an offline device reads three from a code, and whoever is often paid has
- * hundreds.
+ * The largest outputs, as far as a payment needs them: an address may have hundreds, and a device reads three from a code.
  * @param fee what spending one of them may cost
  */
 export function largestFor<T extends { readonly amount: bigint }>(

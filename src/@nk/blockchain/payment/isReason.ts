@@ -32,8 +32,7 @@ const OWN = [
 export const isAlreadyKnown = (words: string | null): boolean => KNOWN.test(words ?? '')
 
 /**
- * Whether a refusal tells why the network hasn't got a payment. A server that is ill has other words: its node may have taken
- * it all the same.
+ * Whether a refusal tells why the network hasn't got a payment. After other words a node may have taken it all the same.
  * @param words null where it never left
  */
 export const isReason = (words: string | null): boolean =>

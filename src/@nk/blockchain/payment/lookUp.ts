@@ -1,3 +1,4 @@
+import { MINUTE } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
@@ -14,8 +15,8 @@ const keyOf = ({ Hash }: Named) => Tools.removeHexHeader(Hash).toLowerCase()
 const NOTHING = { last: 'unknown', listedAt: 0 } as const
 export const lastSaidOf = (payment: Named) => said.get(keyOf(payment)) ?? NOTHING
 
-/** In milliseconds. A server may know less than the node that has taken a payment, or list it only with its block. */
-const LISTING_TIME = 60_000
+/** A server may know less than the node that has taken a payment, or list it only with its block. */
+const LISTING_TIME = MINUTE
 
 /** An answer that tells nothing changes nothing, nor does a second one that the network doesn't have it. */
 export function note(payment: Named, last: Last): void {

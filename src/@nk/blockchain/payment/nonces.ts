@@ -1,3 +1,4 @@
+import { MINUTE } from '@core/spans'
 import { isRecent } from '@core/tools'
 
 // Where an address counts its transactions, a block takes them in that order, and of two with one nonce only one
@@ -17,8 +18,8 @@ export function standingOf({ txNonce, chainNonce, pendingNonce }: Nonces): 'free
   return txNonce < pendingNonce ? 'taken' : 'ahead'
 }
 
-/** In milliseconds. A server may ask another node than the one that has taken a payment. */
-const COUNTING_LAG = 60_000
+/** A server may ask another node than the one that has taken a payment. */
+const COUNTING_LAG = MINUTE
 
 /** What the network has taken from an address a moment ago. */
 export class SentNonces {

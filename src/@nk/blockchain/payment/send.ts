@@ -34,7 +34,7 @@ export function payingCoin(payment: BlockchainTransaction): BlockChainCoin | nul
 
 const running = new Map<string, { options: SendOptions; readonly reply: Promise<SendReply> }>()
 
-/** Sends a signed payment of any chain. Whoever asks for it once more while it runs gets the same answer. */
+/** Sends a signed payment of any chain. Asked once more while it runs, it gives the same answer. */
 export function sendPayment(payment: BlockchainTransaction, options: SendOptions = {}): Promise<SendReply> {
   const id = payment.signedHash || payment.Hash
   const earlier = running.get(id)
@@ -55,7 +55,7 @@ async function send(payment: BlockchainTransaction, options: () => SendOptions):
   options().onStep?.(SEND_STEP.confirming)
   if (isOffline()) return notSent(`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')}`)
   try {
-    if (isFirst) await payment.confirmFeedbackBeforeSend() // whoever has asked for it may say no
+    if (isFirst) await payment.confirmFeedbackBeforeSend() // the shop that has asked for it may say no
   } catch (error) {
     return notSent(_t('sendTxPage.sendFail') + (error ? `(${reasonOf(error)})` : ''))
   }

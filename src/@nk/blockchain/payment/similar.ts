@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef } from '@core/globals'
+import { HOUR } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import type { GasPrices } from '../network/ChainDataSource'
@@ -36,8 +37,6 @@ export const isRivalOf =
   (payment: BlockchainTransaction) =>
   (other: BlockchainTransaction): boolean =>
     other.Hash !== payment.Hash && other.excludes(payment)
-
-const HOUR = 3_600_000
 
 /** A bill in dollars names another amount each minute. */
 const isAboutAsMuch = (one: string, other: string) => BigNumber(one).minus(other).abs().times(10).lte(other)

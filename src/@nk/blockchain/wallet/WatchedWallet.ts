@@ -13,23 +13,23 @@ const isSameKind = (a: BlockChainCoin, b: BlockChainCoin) =>
 const isSameCoin = (a: BlockChainCoin, b: BlockChainCoin) => a.Address === b.Address && isSameKind(a, b)
 
 /** A coin that came back from a backup lacks these until its device is bound again. */
-const toldByDevice = ['PrimarySourceAddress', 'PrivateViewKey']
+const fromDevice = ['PrimarySourceAddress', 'PrivateViewKey']
 
-/** What becomes of a wallet's coins when their list is told again: a coin that is still there keeps its history. */
-export function rebind<C extends BlockChainCoin>(held: readonly C[], told: readonly C[]) {
-  const stays = held.filter((coin) => told.some((other) => isSameCoin(coin, other)))
+/** What becomes of a wallet's coins when their list comes again: a coin that is still there keeps its history. */
+export function rebind<C extends BlockChainCoin>(held: readonly C[], listed: readonly C[]) {
+  const stays = held.filter((coin) => listed.some((other) => isSameCoin(coin, other)))
   const joins: C[] = []
-  for (const coin of told)
+  for (const coin of listed)
     if (![...stays, ...joins].some((other) => isSameCoin(coin, other) || isHeldAs(coin, other))) joins.push(coin)
   return { stays, leaves: held.filter((coin) => !stays.includes(coin)), joins }
 }
 
 /**
- * A device tells its own coins. It may not know what the wallet has joined or begun since, nor could it bring that back, nor
+ * A device lists its own coins. It may not know what the wallet has joined or begun since, nor could it bring that back, nor
  * which tokens were added on the phone: those with money or notes stay beside their chain's coin.
  */
-function keptAllTheSame(leaves: readonly BlockChainCoin[], told: readonly BlockChainCoin[]): BlockChainCoin[] {
-  const isMoved = (coin: BlockChainCoin) => told.some((other) => isSameKind(coin, other))
+function keptAllTheSame(leaves: readonly BlockChainCoin[], listed: readonly BlockChainCoin[]): BlockChainCoin[] {
+  const isMoved = (coin: BlockChainCoin) => listed.some((other) => isSameKind(coin, other))
   const isNeeded = (coin: BlockChainCoin) =>
     !(coin.isGasToken && isMoved(coin)) &&
     Array.from(hangingOnCoin(coin, leaves).keys()).some((end) => !['payment', 'claim', 'note'].includes(end))
@@ -37,7 +37,7 @@ function keptAllTheSame(leaves: readonly BlockChainCoin[], told: readonly BlockC
     !!coin.Contract &&
     !isMoved(coin) &&
     (coin.Balance.minimumUnit !== '0' || coin.Transactions.some(({ note }) => note)) &&
-    told.some(
+    listed.some(
       (other) => other.isGasToken && other.BelongToChain === coin.BelongToChain && other.Address === coin.Address,
     )
   return leaves.filter((coin) => coin.isMultiKeyGasToken || coin.isMultiKeyTRC20 || isNeeded(coin) || isUsed(coin))
@@ -74,17 +74,17 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
     return { moved, added: fresh.filter((coin) => !moved.includes(coin)) }
   }
 
-  /** Makes the wallet hold exactly the coins that the records tell. */
+  /** Makes the wallet hold exactly the coins that the records list. */
   protected async importCoins(infos: readonly Source[] = []): Promise<BlockChainCoin[]> {
-    const told = await this.coinsOf(infos)
+    const listed = await this.coinsOf(infos)
     await StoreMgr.readHistories()
     if (!this.store?.get(this.WalletID)) await RedEvave.WalletMgr.noteComing(this.WalletID)
-    const { stays, leaves, joins } = rebind(this.HoldingChainCoin, told)
-    const kept = keptAllTheSame(leaves, told)
+    const { stays, leaves, joins } = rebind(this.HoldingChainCoin, listed)
+    const kept = keptAllTheSame(leaves, listed)
     this.dropCoins(leaves.filter((coin) => !kept.includes(coin))) // the next code may bring them back
     for (const coin of stays) {
-      const again = told.find((other) => isSameCoin(coin, other))!
-      for (const field of toldByDevice) {
+      const again = listed.find((other) => isSameCoin(coin, other))!
+      for (const field of fromDevice) {
         const value: unknown = Reflect.get(again, field)
         if (value) Object.assign(coin, { [field]: value }).saveToDataBase()
       }
@@ -93,7 +93,7 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
     this.HoldingChainCoin = [...stays, ...kept, ...saved]
     this.saveHoldingKeys()
     // It vouches for what it tells, not for a shared address that stays all the same
-    if (this.Unverified.length > 0) this.trustAddresses(told.flatMap(({ Address }) => Address ?? []))
+    if (this.Unverified.length > 0) this.trustAddresses(listed.flatMap(({ Address }) => Address ?? []))
     // Every wallet may hold them from now on. But an amount of other wallets must not hang on what a code says
     for (const info of infos) {
       const { BelongToChain: chain, Symbol: symbol, ContractAddress: contract, IconUrl: icon } = info

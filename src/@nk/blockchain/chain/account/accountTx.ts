@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { AppConfig } from '@core/globals'
+import { MINUTE } from '@core/spans'
 import { BlockchainTransaction, pick } from '../../coin/BlockchainTransaction'
 import { ask, type Callback, RefusedError, type Source, take } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
@@ -63,7 +64,7 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
   }
 
   override get givesWayAfter(): number {
-    return 60_000
+    return MINUTE
   }
 }
 

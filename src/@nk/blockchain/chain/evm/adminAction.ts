@@ -217,7 +217,7 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
     this.ApplicationLockedID = this.lockIdIn(logs)
     this.Stage = this.ApplicationLockedID ? 'ApplicationTxConfirmed' : 'ApplicationTxContractFail'
   }
-  /** Anybody may request a change, and the id alone decides which one the admin confirms: it must be that of his own. */
+  /** Anybody may request a change, and the id alone decides which one is confirmed: it must be that of the admin's own. */
   private lockIdIn(logs: readonly { readonly data?: unknown }[]): string | null {
     const request = this.entry(this.calls?.request)
     const data = logs[0]?.data
@@ -229,9 +229,9 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
     } catch {
       return null
     }
-    const told = valuesOf(data).slice(1)
+    const logged = valuesOf(data).slice(1)
     const requested = valuesOf(AbiLib.encodeMethod(request, this.callArguments).slice(SELECTOR))
-    if (!requested.every((word) => told.includes(word)))
+    if (!requested.every((word) => logged.includes(word)))
       throw new ContradictionError(_t('stableTokenInfoPage.otherLock'))
     return id
   }
@@ -244,7 +244,7 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
       isEarly ||= details?.ReceiptStatus !== request.ReceiptStatus
       return idOf(details?.ContractRunLogs)
     })
-    // Whoever has lied before may tell the truth by now
+    // A server that has lied before may tell the truth by now
     if (!isEarly && agreed?.answer !== idOf(request.ContractRunLogs))
       throw new ContradictionError(_t('stableTokenInfoPage.otherLock'))
     return !isEarly

@@ -193,8 +193,8 @@ export class createMultisigAccountTransaction extends PassingCall {
 }
 
 /**
- * Of gas, which the usual orders take. One server may name too little: then the call fails, and whoever reads the signatures in it
- * can have the order carried out after all, once its bill was paid in another way.
+ * Of gas, which the usual orders take. With too little the call fails, and a stranger can use the signatures in it to have the
+ * order carried out after all, once its bill was paid in another way.
  */
 const LEAST_FOR_ORDERS = 200_000
 

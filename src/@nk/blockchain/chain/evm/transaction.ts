@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
+import { MINUTE } from '@core/spans'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction, pick, type SendReply, type SignedAnswer } from '../../coin/BlockchainTransaction'
@@ -67,7 +68,7 @@ export abstract class NorvikDAduriTransaction<
   /** As the chain gives it: "0x1" is success. */
   declare ContractStatus: string | null
   declare ContractRunLogs: unknown
-  /** By this payment or by another one: then the balance is without it, whoever lists it. */
+  /** By this payment or by another one: then the balance is without it, whether it is listed or not. */
   declare isNonceTaken: boolean
 
   get isNorvikDAduriTx(): boolean {
@@ -315,7 +316,7 @@ export abstract class NorvikDAduriTransaction<
     return [`${Tools.removeHexHeader(this.FromAddress).toLowerCase()} ${this.Nonce}`]
   }
   override get givesWayAfter(): number {
-    return 60_000
+    return MINUTE
   }
   /** A count that isn't above its nonce proves that the node doesn't have it. A higher one may count another transaction. */
   override async findUnlisted(): Promise<Found> {

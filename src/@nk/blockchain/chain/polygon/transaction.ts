@@ -96,7 +96,7 @@ export class TransactionMATIC extends TransactionNorvikDAduriMainToken {
       await ask((callback) => this.explorer.getTransactionType(this.Hash, callback))
       return 'listed'
     } catch (error) {
-      // The explorer also refuses whoever asks too often
+      // The explorer also refuses phones that ask too often
       return reasonOf(error) === NOT_FOUND ? super.findUnlisted() : 'unknown'
     }
   }

@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { MINUTE } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction, pick, type SignedAnswer } from '../../coin/BlockchainTransaction'
@@ -183,7 +184,7 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   }
 
   override get givesWayAfter(): number {
-    return 600_000
+    return 10 * MINUTE
   }
   override get claimedFrom(): UtxoCoin | null {
     return this.spentCoin
@@ -196,8 +197,8 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     return this.isShallow && (await this.askForHeight()) >= this.BlockNumber
   }
   /**
-   * Whoever passes it on can write its signatures in another form, and it gets its block under another id. Listed by that, it
-   * must not read as failed beside it: its user would pay again.
+   * A node that passes it on can write its signatures in another form: it gets its block under another id, and is listed by that.
+   * It must not read as failed beside it, or the user would pay again.
    */
   override expire(): void {
     super.expire()

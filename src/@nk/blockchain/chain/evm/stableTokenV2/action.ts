@@ -192,12 +192,12 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
   }
   actionInfoForMultisigQRCode(): ActionRequest {
     const { BelongToToken: token, ActionType } = this
-    const told = (this.row.request ?? []).map((field) =>
+    const fields = (this.row.request ?? []).map((field) =>
       field === 'Amount'
         ? { Amount: token.formatValue(this.Amount).defaultUnit, Symbol: token.Symbol }
         : { [field.endsWith('Address') ? 'AimAddress' : field]: this[field] },
     )
-    return Object.assign({ Admin: this.BelongToAdmin.AdminRoleTag, ActionType }, ...told)
+    return Object.assign({ Admin: this.BelongToAdmin.AdminRoleTag, ActionType }, ...fields)
   }
 
   // The transaction

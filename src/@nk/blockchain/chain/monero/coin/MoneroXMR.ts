@@ -192,9 +192,9 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     )
   }
   /** From an offline device, in any order. False at the first output that it has left out. */
-  takeKeyImages(told: readonly Readonly<Record<string, unknown>>[]): boolean {
+  takeKeyImages(images: readonly Readonly<Record<string, unknown>>[]): boolean {
     return this.UnspentCrystal.every((output) => {
-      const image = told.find(
+      const image = images.find(
         ({ OutIndex, TransactionPublicKey }) =>
           String(OutIndex) === String(output.OutIndex) && TransactionPublicKey === output.TransactionPublicKey,
       )?.SpendKeyImage
@@ -236,7 +236,7 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
   }
   /**
    * Each output once. One that is held stays the same object: a refresh must not lose the key image that it has or gets.
-   * Whoever has paid the account can pay a trifle to the same one-time key. Only one of the two can be spent: the larger.
+   * A payer of the account can pay a trifle to the same one-time key. Only one of the two can be spent: the larger.
    */
   addUtxoListFromDataList(rows: readonly Partial<MoneroUTXO>[]): void {
     const held = new Map(this.UnspentCrystal.map((output) => [output.PublicKey, output]))

@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
+import { DAY } from '@core/spans'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
@@ -29,8 +30,8 @@ function outputsOf(given: unknown): MoneroUTXO[] | null {
   const list = typeof given === 'string' ? Tools.JSONParse(given) : given
   return Array.isArray(list) ? list.map((output) => new MoneroUTXO(output)) : null
 }
-const listText = (held: readonly MoneroUTXO[], told: unknown) =>
-  JSON.stringify(held.length > 0 ? held : (outputsOf(told) ?? []))
+const listText = (held: readonly MoneroUTXO[], given: unknown) =>
+  JSON.stringify(held.length > 0 ? held : (outputsOf(given) ?? []))
 const result = (Direction: TxDirection, amount: BigNumber.Value) => ({ Direction, Amount: BigNumber(amount).toFixed() })
 const isDecoy = (row: Partial<Decoy> | null): row is Decoy => !!(row?.public_key && row.global_index && row.rct)
 const failsAs = (step: string) => (cause: unknown) =>
@@ -154,8 +155,8 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
     const { checkSigned } = await import('../signedOutside')
     const numbers = { amount: BigInt(this.Amount), feeRate: BigInt(this.FeeRate), feeMask: BigInt(this.FeeMask) }
     const account = { from: this.FromAddress, offered: this.UTXO ?? [], viewKey: this.Coin?.PrivateViewKey ?? null }
-    const told = outputsOf(InputCrystalInfos) ?? []
-    const { hash, rawTx, inputs, fee, change } = checkSigned({ ...numbers, ...account }, txHex, told)
+    const outputs = outputsOf(InputCrystalInfos) ?? []
+    const { hash, rawTx, inputs, fee, change } = checkSigned({ ...numbers, ...account }, txHex, outputs)
     const OutputCrystals = this.paymentAndChange(String(change), { TransactionHash: hash })
     return { Hash: hash, RawTxData: rawTx, TxFee: String(fee), InputCrystals: inputs, OutputCrystals }
   }
@@ -188,7 +189,7 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
     return this.InputCrystals.map(({ claim }) => claim)
   }
   override get givesWayAfter(): number {
-    return 86_400_000
+    return DAY
   }
 
   protected override get changing() {

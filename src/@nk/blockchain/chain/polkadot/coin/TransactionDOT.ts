@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
+import { HOUR } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
@@ -25,8 +26,8 @@ export interface Receiver {
   readonly amount: string
 }
 
-/** In milliseconds. An era of 64 blocks lasts some six minutes, and the phone's clock may have been an hour behind. */
-const LONG_AFTER_ERA = 5_400_000
+/** An era of 64 blocks lasts some six minutes, and the phone's clock may have been an hour behind. */
+const LONG_AFTER_ERA = 1.5 * HOUR
 
 const sumOf = (receivers: readonly Receiver[]) =>
   BigNumber.sum(0, ...receivers.map(({ amount }) => amount || 0)).toFixed()

@@ -1,4 +1,5 @@
 import { RedEvave, StoreMgr } from '@core/globals'
+import { HOUR, MINUTE } from '@core/spans'
 import type { NewRecord } from '@store/storeMgr'
 import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import type { Source } from '../../../model'
@@ -11,10 +12,10 @@ import type { SolanaNetwork } from '../network'
 
 type TransferRecord = NewRecord<'TransactionSOLMgr'>
 
-/** In milliseconds. A blockhash lasts under two minutes, but a node that lags calls a new one invalid too. */
-const LONG_AFTER_BLOCKHASH = 600_000
-/** By so many milliseconds the phone's clock may be ahead. */
-const CLOCK_ERROR = 3_600_000
+/** A blockhash lasts under two minutes, but a node that lags calls a new one invalid too. */
+const LONG_AFTER_BLOCKHASH = 10 * MINUTE
+/** By so much the phone's clock may be ahead. */
+const CLOCK_ERROR = HOUR
 
 export class TransactionSOL extends FixedFeeTransfer<TransferRecord> {
   /** The blockhash that an offline device was told. */

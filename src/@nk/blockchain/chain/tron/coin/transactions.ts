@@ -1,6 +1,7 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
+import { MINUTE } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import type { Nonces } from '../../../payment/nonces'
@@ -39,9 +40,8 @@ import {
   tokenTransferFee,
 } from './fees'
 
-// In milliseconds
 /** The server hears of a block's transactions a little after the block. */
-const INDEXING = 60_000
+const INDEXING = MINUTE
 
 /** What TRON changes in each kind of transaction of the EVM family. `limit` is what a call may cost at most, in sun. */
 // oxlint-disable-next-line typescript/no-explicit-any -- TypeScript takes no other constructor for a mixin
@@ -179,7 +179,7 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
         return !!(await asked('eth_getTransactionByHash', Tools.addHexHeader(this.signedHash)))
       } catch (error) {
         if (!(error instanceof RefusedError)) throw error
-        await asked('eth_gasPrice') // whoever refuses this as well is busy, and knows nothing for sure
+        await asked('eth_gasPrice') // a server that refuses this as well is busy, and knows nothing for sure
         return false
       }
     }
