@@ -78,8 +78,6 @@ export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'reque
 
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
-/** Milliseconds. A server that lies may list hundreds of others' payments, and be silent about each. */
-export const LONGEST_FOR_OTHERS = 5000
 const POOL_TIME = 86_400_000
 /** And nothing more is known of it: it wasn't sent from here. */
 const isSeenInPool = ({ isPoolTx, isLocalSendTx }: BlockchainTransaction) => isPoolTx && !isLocalSendTx

@@ -186,15 +186,14 @@ test.each([
   ['Dup transaction.', true],
   ['insufficient funds for gas * price + value', false],
   ['txn-mempool-conflict', false],
-  ['insufficient funds: have 1 want 2', false, 2],
-  ['max fee per gas less than block base fee', false, 2],
-  ['Validate TransferContract error, balance is not sufficient.', false, 2],
-  ['CONTRACT_VALIDATE_ERROR', false, 2],
-  ['database is down', true, 2],
-  ['NOT_ENOUGH_EFFECTIVE_CONNECTION', true, 2],
-])('a first refusal “%s” leaves the payment in the history: %s', async (data, isKept, servers = 1) => {
+  ['insufficient funds: have 1 want 2', false],
+  ['max fee per gas less than block base fee', false],
+  ['Validate TransferContract error, balance is not sufficient.', false],
+  ['CONTRACT_VALIDATE_ERROR', false],
+  ['database is down', true],
+  ['NOT_ENOUGH_EFFECTIVE_CONNECTION', true],
+])('a first refusal “%s” leaves the payment in the history: %s', async (data, isKept) => {
   const { page, transaction } = open({ Hash: data, detailsNow: () => Promise.reject(new Error('unlisted')) })
-  Object.defineProperty(transaction, 'RunInNetwork', { value: { eachServer: Array(servers) } })
   broadcast.mockImplementation((answer) => answer({ error: true, message: '', data }))
   await page._sendCoinTransaction(transaction)
   expect(coin.Transactions.some((sent) => sent === transaction)).toBe(isKept)
