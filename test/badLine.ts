@@ -1,5 +1,4 @@
 import type { Server, Servers } from '../dev/servers.ts'
-import type { Lie } from './lies'
 
 type Fields = Readonly<Record<string, unknown>>
 interface Request {
@@ -11,8 +10,8 @@ interface Request {
 }
 type Ask = (request: Request) => unknown
 
-/** What becomes of a broadcast. `denied`: the server passes it on and says that it refuses it. */
-export const broadcasts = ['taken', 'unanswered', 'lost', 'refused', 'denied'] as const
+/** What becomes of a broadcast. `late`: the node takes it, and its server has stopped waiting for the answer. */
+export const broadcasts = ['taken', 'unanswered', 'late', 'lost', 'refused', 'turned away'] as const
 
 export interface Signed {
   readonly Hash: string
@@ -41,16 +40,19 @@ const replacing = (part: string, other: string) => (text: string) => {
   return start < 0 ? text : text.slice(0, start) + other + text.slice(start + part.length)
 }
 
+/** The same refusal for another reason. */
+async function saying(words: string, refusal: unknown): Promise<unknown> {
+  const change = (text: string) => text.replace(/("(?:message|msg|log)":")(?:[^"\\]|\\.)+/, `$1${words}`)
+  if (!(refusal instanceof Response)) return JSON.parse(change(JSON.stringify(refusal)))
+  return new Response(change(await refusal.text()), refusal)
+}
+
 /**
- * Stands before honest servers of any chain. It knows a payment by its bytes, and has no words of its own: a refusal is the
- * server's answer to half a payment, and what an index doesn't know yet is its answer about nothing.
+ * Stands before honest servers of any chain. It knows a payment by its bytes. A refusal is the server's answer to half a payment,
+ * and what an index doesn't know yet is its answer about nothing.
  */
 export class BadLine {
   broadcast: (typeof broadcasts)[number] = 'taken'
-  /** Several at once. */
-  lies: readonly Lie[] = []
-  /** Whom a lie names in place of each receiver. */
-  others: readonly (readonly [receiver: string, other: string])[] = []
   /** All that was signed so far. */
   private readonly signed: Signed[] = []
   /** What the index knows, while it stands still. */
@@ -58,6 +60,8 @@ export class BadLine {
   private readonly answers = new Map<string, unknown>()
   /** Asks past the phone. */
   private readonly ways = new Map<Signed, () => unknown>()
+  /** What the server has got. */
+  readonly taken = new Set<string>()
 
   constructor(private readonly cut: () => unknown = () => new Response(null, { status: 502 })) {}
 
@@ -71,11 +75,12 @@ export class BadLine {
   goOn(): void {
     this.known = null
     this.answers.clear()
-    this.lies = []
   }
-  /** What was lost on the way arrives after all. */
+  /** What was lost on the way arrives after all. Nobody has what was refused. */
   async deliver(payment: Signed): Promise<void> {
-    await Promise.resolve(this.ways.get(payment)?.()).catch(() => {})
+    const way = this.ways.get(payment)
+    if (way) this.taken.add(payment.Hash)
+    await Promise.resolve(way?.()).catch(() => {})
   }
 
   before(servers: Servers): Servers {
@@ -103,7 +108,6 @@ export class BadLine {
     const { id: _, ...question } = request.fields
     const key = JSON.stringify([request.server, request.path, question])
     const { known } = this
-    if (this.lies.length > 0) return this.lieAbout(request, text, ask)
     const news = this.signed.filter((one) => known && !known.includes(one))
     if (known) {
       const asked = news.find(({ Hash }) => text.includes(plain(Hash)))
@@ -120,44 +124,18 @@ export class BadLine {
     return answer
   }
 
-  private async lieAbout(request: Request, question: string, ask: Ask): Promise<unknown> {
-    const { lies, signed, others } = this
-    const isAnother = lies.some((lie) => lie.isAnother)
-    const hashes = signed.map(({ Hash }) => [plain(Hash), turned(Hash)] as const)
-    const names = (row: unknown) => {
-      const text = JSON.stringify(row ?? null).toLowerCase()
-      return hashes.some(([hash]) => text.includes(hash))
-    }
-    const [hash, other] = hashes.find((both) => both.some((one) => question.includes(one))) ?? ['', '']
-    const isMadeUp = isAnother && question.includes(other)
-    const isHidden = !isMadeUp && lies.some(({ isUnknown }) => isUnknown)
-    const change = isMadeUp ? replacing(other, hash) : replacing(hash, other)
-    const answer = await ask(hash && (isMadeUp || isHidden) ? rewritten(request, change) : request)
-    if (answer instanceof Response || !answer || typeof answer !== 'object' || !('data' in answer)) return answer
-
-    const tellOf = (row: unknown): unknown[] => {
-      if (!names(row)) return [row]
-      let told = row as ReturnType<NonNullable<Lie['payment']>>
-      for (const { payment } of lies) if (told && payment) told = payment(told)
-      if (!told) return []
-      if (!isAnother) return [told]
-      const swaps = [...hashes, ...others]
-      return [JSON.parse(swaps.reduce((all, [from, to]) => all.replaceAll(from, to), JSON.stringify(told)))]
-    }
-    let { data } = answer
-    for (const { figure } of lies) data = figure ? figure(request.path, data) : data
-    return { ...answer, data: Array.isArray(data) ? data.flatMap(tellOf) : (tellOf(data)[0] ?? null) }
-  }
-
   private async passOn(payment: Signed, request: Request, ask: Ask): Promise<unknown> {
     const { broadcast } = this
-    this.ways.set(payment, () => ask(request))
     const raw = plain(payment.RawTxData)
-    const refuse = () => ask(rewritten(request, replacing(raw, raw.slice(0, 40))))
+    const refuse = async (words: string) =>
+      saying(words, await ask(rewritten(request, replacing(raw, raw.slice(0, 40)))))
+    if (broadcast === 'refused') return refuse('insufficient fee')
+    if (broadcast === 'turned away') return new Response('Too many requests', { status: 429 })
+    this.ways.set(payment, () => ask(request))
     if (broadcast === 'lost') return this.cut()
-    if (broadcast === 'refused') return refuse()
     const answer = await ask(request)
-    if (broadcast === 'denied') return refuse()
+    this.taken.add(payment.Hash)
+    if (broadcast === 'late') return refuse('read timed out').catch(() => this.cut())
     return broadcast === 'unanswered' ? this.cut() : answer
   }
 }

@@ -6,7 +6,13 @@ import { placeMultisigContracts } from '../contracts/multisig.ts'
 import { startNode } from '../evmServer/node.ts'
 
 export const toEvm = (address: string) => `0x${utils.address.toHex(address).slice(2).toLowerCase()}` as Address
-export const toTron = (address: string) => utils.address.fromHex(address.toLowerCase())
+const spelled = new Map<string, string>()
+/** Each history names them all again, and their checksums take long. */
+export function toTron(address: string): string {
+  const inBase58 = spelled.get(address) ?? utils.address.fromHex(address.toLowerCase())
+  spelled.set(address, inBase58)
+  return inBase58
+}
 export const hashOf = ({ number, hash }: { number: bigint; hash: Hex }) =>
   number.toString(16).padStart(16, '0') + hash.slice(18)
 

@@ -29,16 +29,20 @@ const { servers, ledgers, commands, ...every } = everyLedger({ hasNode: false })
 const lines = [newLine(), newLine()] as const
 lines[0].beforeCommands(commands['/xrp'])
 const [first, second] = await Promise.all(lines.map((line) => listen(line.before(servers))))
-const config = everyChain()
-/** These have two servers, as they ship. */
 const shipped: Readonly<Record<string, readonly string[]>> = {
   BTC: ['BTC'],
   OKU: ['OKU'],
   ETH: ['ETH', 'USDT (ERC20)'],
   TRX: ['TRX', 'USDT (TRC20)'],
 }
-for (const key of ['BTC', 'OKU', 'ETH', 'TRX'] as const) config.Settings.hosts[key] = [first!.url, second!.url]
-const wallet = await walletOnAll(first!.url, PASSWORD, config)
+/** The chains of these coins may have a second server. */
+function start(isAlone: boolean) {
+  const config = everyChain()
+  const hosts = isAlone ? [first!.url] : [first!.url, second!.url]
+  for (const key of ['BTC', 'OKU', 'ETH', 'TRX'] as const) config.Settings.hosts[key] = hosts
+  return walletOnAll(first!.url, PASSWORD, config)
+}
+const wallet = await start(true)
 afterAll(async () => {
   vi.useRealTimers()
   first!.close()
@@ -71,15 +75,14 @@ test('the history takes every chain’s addresses for such', () => {
   expect(addresses.filter((address) => !looksLikeAddress(address))).toEqual([])
 })
 
-async function open(names: readonly string[], key: string, liar?: Stage['liar']): Promise<Stage> {
-  const isShipped = Object.values(shipped).includes(names)
+async function open(names: readonly string[], key: string, isAlone: boolean): Promise<Stage> {
+  await start(isAlone)
   RedEvave.WalletMgr.WalletAccounts.length = 0
   return {
     wallets: [await createWallet(PASSWORD, key), await createWallet(PASSWORD, key)],
     password: PASSWORD,
     key,
-    lines: isShipped ? lines : [lines[0]],
-    liar,
+    lines: isAlone ? [lines[0]] : lines,
     ledgers: Object.fromEntries(names.map((name) => [name, ledgers[name]!])),
   }
 }
@@ -89,14 +92,14 @@ const seeds = Array.from({ length: to - from + 1 }, (_, n) => from + n)
 const further = [...answers.values()].filter((name) => !(name in shipped))
 // With the first one nothing leaves the further chains before the last steps
 const played = [
-  ...Object.values(shipped).flatMap((names) => seeds.map((seed) => ({ names, seed }))),
-  ...further.flatMap((name) => seeds.map((seed) => ({ names: [name], seed: seed + 1 }))),
+  ...Object.values(shipped).flatMap((names) =>
+    seeds.flatMap((seed) => [true, false].map((isAlone) => ({ names, seed, isAlone }))),
+  ),
+  ...further.flatMap((name) => seeds.map((seed) => ({ names: [name], seed: seed + 1, isAlone: true }))),
 ]
-test.each(played.map(({ names, seed }) => [names.join(' and '), seed, names] as const))(
-  '%s: whatever happens, each bill is paid once at most, and the history knows (%i)',
-  (_, seed, names) => live(seed, (key) => open(names, key)),
-)
-test.each(Object.values(shipped).flatMap((names) => seeds.map((seed) => [names.join(' and '), seed, names] as const)))(
-  '%s: whatever one of two servers says, no bill is paid twice, and what has arrived is listed (%i)',
-  (_, seed, names) => live(seed, (key) => open(names, `${key}, beside a liar`, lines[seed % 2])),
+test.each(
+  played.map((one) => [one.names.join(' and '), one.isAlone ? 'one server' : 'two servers', one.seed, one] as const),
+)(
+  '%s with %s: whatever happens, each bill is paid once at most, and the history knows (%i)',
+  (_, count, seed, { names, isAlone }) => live(seed, (key) => open(names, `${key} ${count}`, isAlone)),
 )

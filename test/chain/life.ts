@@ -10,7 +10,6 @@ import { sendPayment } from '@nk/blockchain/payment/send'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { samePayment } from '@nk/blockchain/payment/similar'
 import { type BadLine, broadcasts, type Signed } from '../badLine'
-import { lies } from '../lies'
 import { accountAt, coinOf, paymentOf } from './everyLedger'
 import type { Chain } from './furtherLedgers'
 
@@ -54,10 +53,8 @@ export interface Stage {
   readonly password: string
   /** No other stage has it: nobody else has paid its bills. */
   readonly key: string
-  /** Each stands for one server of the chain. */
+  /** Each stands for one server of the chain. They are honest, and have bad days. */
   readonly lines: readonly BadLine[]
-  /** One of them that lies. The others may only lose what goes between. */
-  readonly liar?: BadLine
   /** Of the coins that are paid, by their names. All are of one chain, whose main coin is the first. */
   readonly ledgers: Readonly<Record<string, Chain>>
 }
@@ -125,6 +122,15 @@ class Life {
       Tools.isSameAddress(ShowToAddress, to) && !['dropped', 'failed', 'dead'].includes(state)
     return this.coin(name).Transactions.some(isPaymentTo)
   }
+  /** All that he has paid to it. */
+  readsFailed({ name, to }: Bill): boolean {
+    const paid = this.coin(name).Transactions.filter(({ ShowToAddress }) => Tools.isSameAddress(ShowToAddress, to))
+    return paid.length > 0 && paid.every(({ state }) => ['failed', 'dead'].includes(state))
+  }
+  /** Whether the last look shows a payment of it. */
+  shows({ to }: Bill): boolean {
+    return Tools.isSameAddress(this.shown?.ShowToAddress, to)
+  }
   get waiting(): BlockchainTransaction[] {
     return this.coins.flatMap(({ Transactions }) =>
       Transactions.filter((one) => one.isWaiting && one.state === 'pending'),
@@ -160,6 +166,9 @@ class Life {
   private async send(payment: BlockchainTransaction): Promise<string> {
     const reply = await sendPayment(payment)
     if (!reply.error) this.shown = null
+    // Whoever reads that it was sent hands over the goods
+    const isOut = this.stage.lines.some(({ taken }) => taken.has(payment.Hash))
+    if (!reply.error) expect(isOut, 'a payment is called sent that nobody has').toBe(true)
     return outcomeOf(reply)
   }
   /** To another wallet. */
@@ -244,14 +253,6 @@ async function highestFeeOf(payment: BlockchainTransaction): Promise<bigint | nu
   return fees.length > 0 ? fees.reduce((sum, fee) => sum + BigInt(fee), 0n) : null
 }
 
-const lying = ['the liar has another story', 'he changes it']
-/** The chain and the other server are well then: with both ill, nobody could tell the user what is true. */
-const besideLiar =
-  `pay, pay another, pay from the other wallet, pay elsewhere, tap again, tap twice, send again, look, mine,
-  one arrives late, restart, update, wait a day`
-    .split(/,\s+/)
-    .concat(lying)
-
 /** Draws steps by lot. Rejects with what a user would complain about, and the shortest story that leads there. */
 export async function live(seed: number, open: (key: string) => Promise<Stage>): Promise<void> {
   let plays = 0
@@ -272,7 +273,7 @@ export async function live(seed: number, open: (key: string) => Promise<Stage>):
 
 /** Each step has dice of its own: without it the others stay as they are. */
 async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Promise<string[] | null> {
-  const { ledgers, lines, liar, wallets } = stage
+  const { ledgers, lines, wallets } = stage
   const names = Object.keys(ledgers)
   const chain = ledgers[names[0]!]!
   const signed: (Signed & { readonly fee: bigint | null })[] = []
@@ -282,9 +283,19 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
   for (const coin of lives.flatMap((one) => one.coins))
     if (coin instanceof MoneroXMR) await coin.register(coin.PrivateViewKey!, 0)
   const isListed = (bill: Bill) => lives.some((one) => one.isListed(bill))
-  const pay = (bill: Bill, payer = life) => {
+  /** Paid in another way, since the user has read that nothing was sent, or that it failed. */
+  const elsewhere = new Set<Bill>()
+  const pay = async (bill: Bill, payer = life) => {
     for (const one of lives) if (one !== payer) one.leave()
-    return isListed(bill) ? 'paid already' : payer.pay(bill)
+    if (elsewhere.has(bill)) return 'paid elsewhere'
+    if (isListed(bill)) return 'paid already'
+    return believe(await payer.pay(bill), payer)
+  }
+  function believe(outcome: string, payer = life): string {
+    if (!/not sent[^,]*$/.test(outcome)) return outcome
+    for (const bill of bills) if (payer.shows(bill)) elsewhere.add(bill)
+    payer.leave()
+    return outcome
   }
   const billOf = async (n: number): Promise<Bill> => {
     const at = n % names.length
@@ -292,7 +303,6 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
   }
   const bills = await Promise.all([1, 2, 3, 4].map(billOf))
   const stranger = await billOf(0)
-  if (liar) liar.others = bills.map(({ to }) => [to, stranger.to])
   async function wait(days: number) {
     setClock(days * DAY + 1)
     await chain.wait?.((days * DAY) / 1000)
@@ -312,19 +322,15 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     for (const line of still) line.standStill()
   }
 
-  const tellLies = (draw: Draw) => {
-    if (liar) liar.lies = [draw(lies), draw(lies), draw(lies)]
-  }
-
   const steps: Readonly<Record<string, (draw: Draw) => unknown>> = {
     pay: (draw) => pay(draw(bills)),
     'pay another': (draw) => pay(draw(bills)),
     'pay from the other wallet': (draw) => pay(draw(bills), there),
-    'tap again': () => life.tapAgain(),
-    'tap twice': () => life.tapAgain(2),
+    'tap again': async () => believe(await life.tapAgain()),
+    'tap twice': async () => believe(await life.tapAgain(2)),
     async 'the disk is full'(draw) {
       const flushed = vi.spyOn(StoreMgr, 'flushed').mockRejectedValue(new DOMException('Full', 'QuotaExceededError'))
-      const outcomes = [await life.tapAgain(), await pay(draw(bills))]
+      const outcomes = [believe(await life.tapAgain()), await pay(draw(bills))]
       flushed.mockRestore()
       return outcomes.join(', ')
     },
@@ -356,10 +362,8 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     'wait three weeks': () => wait(21),
     'the clock was behind': () => void setClock(HOUR),
     'the clock was ahead': () => void setClock(-HOUR),
-    'the liar has another story': (draw) => tellLies(draw),
-    'he changes it': (draw) => tellLies(draw),
   }
-  const drawn = Object.keys(steps).filter((name) => (liar ? besideLiar.includes(name) : !lying.includes(name)))
+  const drawn = Object.keys(steps)
   const story: string[] = []
   for (const line of lines) {
     line.broadcast = 'taken'
@@ -369,11 +373,11 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
   try {
     for (const n of kept) {
       const draw = dice(seed * 1000 + n)
-      for (const line of lines)
-        line.broadcast = draw(liar && line !== liar ? ['taken', 'unanswered', 'lost'] : broadcasts)
+      for (const line of lines) line.broadcast = draw(broadcasts)
       const step = draw(drawn)
       const fates = lines.map(({ broadcast }) => broadcast).join(', ')
       story.push(`${step} (${fates}): ${(await steps[step]!(draw)) ?? ''}`)
+      for (const bill of bills) if (lives.some((one) => one.readsFailed(bill)) && !isListed(bill)) elsewhere.add(bill)
     }
 
     // Whatever can still arrive does
@@ -394,6 +398,7 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     const received = await receivedBy(bills)
     story.push(`received: ${received}`)
     expect(received.filter((amount) => amount !== AMOUNT && amount !== 0n)).toEqual([])
+    expect(received.filter((amount, n) => amount > 0n && elsewhere.has(bills[n]!))).toEqual([])
     expect(bills.map(isListed)).toEqual(received.map((amount) => amount > 0n))
     expect(lives.flatMap(({ waiting }) => waiting.map(({ Hash }) => Hash))).toEqual([])
 
@@ -402,7 +407,6 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
         const balance = await ledgers[names[n]!]!.balanceOf(coin.Address!)
         expect(`${coin.Symbol} ${coin.ValidBalance.minimumUnit}`).toBe(`${coin.Symbol} ${balance}`)
         for (const { Hash, isAccepted } of coin.Transactions) {
-          if (liar && !signed.some((sent) => sent.Hash === Hash)) continue // he made it up
           const outcome = await chain.outcomeOf?.(Hash)
           if (outcome !== undefined) expect(`${Hash} ${isAccepted}`).toBe(`${Hash} ${!!outcome?.succeeded}`)
         }
@@ -413,6 +417,7 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     }
 
     // Nothing holds the money that is there
+    elsewhere.clear()
     for (const one of lives) one.insists = true
     for (const bill of bills) {
       await fund()
