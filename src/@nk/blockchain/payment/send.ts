@@ -50,7 +50,8 @@ async function send(payment: BlockchainTransaction, options: () => SendOptions):
   const journal = options().journal ?? journalOf(payment, coin)
   const isFirst = !journal.has(payment)
   const unclear = { error: true, message: _t('sendTxPage.noAnswer'), data: null, isUncertain: true }
-  const notSent = (message: string): SendReply => (isFirst ? { error: true, message, data: null } : unclear)
+  const isUnsent = () => isFirst && !(coin && mayArriveInstead(coin, payment))
+  const notSent = (message: string): SendReply => (isUnsent() ? { error: true, message, data: null } : unclear)
 
   options().onStep?.(SEND_STEP.confirming)
   if (isOffline()) return notSent(`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')}`)
@@ -83,13 +84,13 @@ async function send(payment: BlockchainTransaction, options: () => SendOptions):
     noteRefused(payment)
     payment.feedbackSendResult(false)
     journal.remove(payment)
-    return coin && mayArriveInstead(coin, payment) ? { ...unclear, data: answer.data } : answer
+    return isUnsent() ? answer : { ...unclear, data: answer.data }
   }
   if (!isFirst && found === 'unlisted') note(payment, 'refused') // it gives way at once, and may still arrive
   return { ...unclear, data: answer.data }
 }
 
-/** A dropped payment to the same receiver. The network may have refused the next one because that has arrived. */
+/** A dropped payment to the same receiver. The network may even have refused the next one because that has arrived. */
 const mayArriveInstead = (coin: BlockChainCoin, payment: BlockchainTransaction): boolean =>
   sentFrom(coin).some((one) => one.state === 'dropped' && pays(one, receiversOf(payment)))
 
