@@ -16,19 +16,19 @@ import { main } from './mainStore'
 import { managers, tables, type Managers, type New, type RecordManager, type RecordTypes } from './recordManager'
 
 /**
- * Each file with its schema version. It rises when an older build would damage what this one writes, such as a new field
- * of an old record type: that build then leaves the file alone. New tables come without a new version.
+ * Each file with its schema version. It rises whenever one of its record types changes: an older build would drop the new
+ * fields, and leaves the file alone instead. New record types come without a new version.
  */
 const files = {
-  main: [1, main],
-  ethereumTestDB: [23, chains.ethereumTestDB],
-  selvoraChainDB: [7, chains.selvoraChainDB],
-  selvoraChainTestDB: [5, chains.selvoraChainTestDB],
-  ethereumWDB: [7, chains.ethereumWDB],
-  ethereumFairDB: [7, chains.ethereumFairDB],
+  main: [2, main],
+  ethereumTestDB: [24, chains.ethereumTestDB],
+  selvoraChainDB: [8, chains.selvoraChainDB],
+  selvoraChainTestDB: [6, chains.selvoraChainTestDB],
+  ethereumWDB: [8, chains.ethereumWDB],
+  ethereumFairDB: [8, chains.ethereumFairDB],
   okuChainDB: [4, chains.okuChainDB],
   aptosChainDB: [6, chains.aptosChainDB],
-  tronDB: [4, chains.tronDB],
+  tronDB: [5, chains.tronDB],
   polygonDB: [6, chains.polygonDB],
 } as const satisfies Record<string, readonly [version: number, types: RecordTypes]>
 
