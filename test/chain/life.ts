@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest'
-import { AppConfig, AppSetting, StoreMgr } from '@core/globals'
+import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import { coinFromStore, createCoinWithInfo, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
@@ -137,6 +137,11 @@ class Life {
     )
   }
 
+  /** So the app says before it takes the coins away, also of what was dropped. */
+  get hasOpenPayment(): boolean {
+    return this.coins.some(({ openEnds }) => openEnds.includes('payment'))
+  }
+
   /** Looks into the history first, and heeds every warning. */
   async pay(bill: Bill): Promise<string> {
     await this.look()
@@ -145,7 +150,10 @@ class Life {
     const coin = this.coin(bill.name)
     const payment = await paymentOf(coin, bill.to, String(AMOUNT)).catch((error: Error) => error.message)
     if (typeof payment === 'string' || !payment) return `not made: ${payment}`
-    const same = samePayment(payment, coin.AllTransactions)
+    // The app asks about what any wallet of the phone has paid
+    const held = RedEvave.WalletMgr.WalletAccounts.flatMap(({ HoldingChainCoin }) => HoldingChainCoin)
+    const sent = held.flatMap((one) => (one.isSameKind(coin) ? one.AllTransactions : []))
+    const same = samePayment(payment, sent)
     if (same && !(this.insists && same.state === 'dropped')) return 'warned of the same payment'
     const problem = await this.wallet.signTransaction(payment, this.stage.password).then(() => null, String)
     if (problem) return `not signed: ${problem}`
@@ -355,9 +363,8 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     'pay elsewhere': () => life.payElsewhere(stranger),
     restart: () => life.restart(),
     update: () => life.restart(true),
-    // The app warns of what waits there
-    'change the network': () => (life.waiting.length > 0 ? 'stays' : life.changeNetwork()),
-    'remove the coins, and add them': () => (life.waiting.length > 0 ? 'keeps them' : life.removeCoins()),
+    'change the network': () => (life.hasOpenPayment ? 'stays' : life.changeNetwork()),
+    'remove the coins, and add them': () => (life.hasOpenPayment ? 'keeps them' : life.removeCoins()),
     'wait a day': () => wait(1),
     'wait three weeks': () => wait(21),
     'the clock was behind': () => void setClock(HOUR),
