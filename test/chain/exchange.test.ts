@@ -229,7 +229,7 @@ test.each<[string, told: 'lock' | 'other', Answer[], isPaid: boolean]>([
   expect(await signing).toEqual(isPaid ? lock : expect.stringMatching(/servers disagree|No answer/))
 })
 
-test('an order is paid also while one server has taken it and is too far behind to find it', async () => {
+test('of two servers one gets an order, and it is paid also where that one is too far behind to find it', async () => {
   const { exchanger, order } = await sign('USDTErc20_to_OKU', '1.06')
   const behind = await listen({
     '/exchange': (path, fields, ...request) =>
@@ -238,8 +238,10 @@ test('an order is paid also while one server has taken it and is too far behind 
   onTestFinished(() => behind.close())
   const [good = ''] = exchanger.ServerAPI
   order.ExchangeNetwork = new ExchangeNetwork(order.pair.family, [good.replace(server.url, behind.url), good])
+  asked.mockClear()
   await register(order)
   expect(order.Status).toBe(OrderStatus.WaitingForPaymentTxConfirm)
+  expect(asked.mock.calls.map(([, { method }]) => method)).not.toContain('create_encrypt_usdt_mapping')
 })
 
 test('a registration counts although its answer is lost', async () => {
