@@ -229,6 +229,12 @@ export const payment = {
       '期間已有其他付款。請先查看交易記錄，如仍需支付，再重新建立本次付款 ',
       'その間に別の送金が行われました。取引履歴を確認し、まだ支払う必要があれば、もう一度作成してください ',
     ],
+    earlierMissing: [
+      'An earlier payment is missing. Create this one again ',
+      '之前的一笔付款已丢失，请重新创建本次付款 ',
+      '之前的一筆付款已遺失，請重新建立本次付款 ',
+      '先の送金が見つかりません。この送金をもう一度作成してください ',
+    ],
     checkReceiptAddress: ['Compare with a QR code', '用二维码核对地址', '用 QR 碼核對地址', 'QR コードと照合'],
     correctAddress: ['The address matches', '地址一致', '地址一致', 'アドレスは一致しています'],
     correctAddressMsg: [

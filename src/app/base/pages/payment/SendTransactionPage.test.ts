@@ -83,6 +83,7 @@ test.each([
   Object.assign(page, { takesLaterNonce })._onSendTransactionButtonClicked()
   await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
   expect(broadcast).toHaveBeenCalledTimes(Number(sends))
+  expect(shown()).toEqual(sends ? [] : [expect.stringContaining('An earlier payment is missing')])
 })
 
 test('a payment is in the history before the network has it, and stays there once', async () => {

@@ -167,7 +167,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.sendingStepCode = 2
     const standing = standingOf(nonces)
     if (standing !== 'used' && (standing !== 'ahead' || this.takesLaterNonce)) return nonces
-    return `${_t('sendTxPage.nonceDifferent')}(${nonces.txNonce}vs${nonces.pendingNonce})`
+    const reason = _t(standing === 'ahead' ? 'sendTxPage.earlierMissing' : 'sendTxPage.nonceDifferent')
+    return `${reason}(${nonces.txNonce}vs${nonces.pendingNonce})`
   }
 
   async _tryToSendTransaction(transaction: BlockchainTransaction): Promise<void> {
