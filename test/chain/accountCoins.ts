@@ -5,7 +5,7 @@ import { AppConfig, AppSetting, RedEvave } from '@core/globals'
 import type { KeyNode } from '@nk/blockchain/chain/keys'
 import { coinFromStore } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { sendPayment } from '@nk/blockchain/payment/send'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { send } from '@test/send'
@@ -70,3 +70,7 @@ export async function refusal(transaction: BlockchainTransaction): Promise<strin
   expect(restarted(transaction.Coin!).transactionInSaveList(transaction)).toBeNull()
   return `${message} ${data}`
 }
+
+/** The node's own words, past all that the wallet concludes. */
+export const answerTo = (transaction: BlockchainTransaction): Promise<SendReply> =>
+  new Promise((answer) => transaction.sendTransaction({}, answer))

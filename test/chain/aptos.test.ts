@@ -8,7 +8,7 @@ import { sendPayment } from '@nk/blockchain/payment/send'
 import { ask } from '@nk/blockchain/model'
 import { aptosServer } from '../../dev/accountServers/aptos.ts'
 import type { Server } from '../../dev/servers.ts'
-import { historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './accountCoins'
+import { answerTo, historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './accountCoins'
 
 const { handle, ledger, clock } = aptosServer()
 const line = vi.fn<Server>(handle)
@@ -83,7 +83,7 @@ test('the signature of another key, a changed byte and a used sequence number ar
   expect(await refusal(changed)).toContain('INVALID_SIGNATURE')
   const stale = await signed(payment('1', 0))
   expect(await stale.checkNonceForSending()).toMatchObject({ txNonce: 0, chainNonce: 1 })
-  expect(await refusal(stale)).toContain('SEQUENCE_NUMBER_TOO_OLD')
+  expect((await answerTo(stale)).data).toContain('SEQUENCE_NUMBER_TOO_OLD')
 })
 
 test("a payment that the network never took fails when the chain's clock has passed its expiry", async () => {

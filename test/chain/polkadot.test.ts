@@ -11,7 +11,7 @@ import type { Server } from '../../dev/servers.ts'
 import { send } from '../send'
 import { onPolkadot } from '../peers/further/accounts'
 import type { FurtherRequest } from '../peers/further/request'
-import { historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './accountCoins'
+import { answerTo, historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './accountCoins'
 
 const { handle, ledger, runtime } = polkadotServer({ faucet: true })
 const line = vi.fn<Server>(handle)
@@ -116,7 +116,7 @@ test('an amount below the deposit of the runtime opens no account: it goes only 
 test('the signature of another key, a used nonce and a past era are refused', async () => {
   const forged = await (await dot.createNewTransaction(to, '2')).constructTransaction(keyOf(6))
   // The extrinsic names the key that signed it, and that account can't pay
-  expect(await refusal(forged)).toContain('Invalid Transaction')
+  expect((await answerTo(forged)).data).toContain('Invalid Transaction')
   const changed = await signed(dot.createNewTransaction(to, '2'))
   changed.RawTxData = changed.RawTxData!.replace(/08$/, '0c')
   expect(await refusal(changed)).toContain('bad signature')
@@ -124,7 +124,7 @@ test('the signature of another key, a used nonce and a past era are refused', as
   const [first, second] = [await dot.createNewTransaction(to, '3'), await dot.createNewTransaction(to, '4')]
   await pay(first)
   expect(await second.checkNonceForSending()).toEqual({ txNonce: 1, chainNonce: 2, pendingNonce: 2 })
-  expect(await refusal(await signed(second))).toContain('outdated')
+  expect((await answerTo(await signed(second))).data).toContain('outdated')
 
   await dot.getBalance()
   const late = await signed(dot.createNewTransaction(to, '5'))

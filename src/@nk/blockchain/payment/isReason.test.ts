@@ -41,7 +41,10 @@ test.each(
     txn-already-in-mempool
     Transaction outputs already in utxo set
     DUP_TRANSACTION_ERROR
+    Transaction simulation failed: AlreadyProcessed
     tefPAST_SEQ: This sequence number has already passed.
+    Invalid transaction: Type: Validation Code: SEQUENCE_NUMBER_TOO_OLD
+    1010: Invalid Transaction: Transaction is outdated
     read timed out
     Connection refused
     NOT_ENOUGH_EFFECTIVE_CONNECTION

@@ -1,9 +1,9 @@
 import { _t } from '@core/globals'
 
 /** Other refusals say "already", too: of another payment that has taken its place. */
-const KNOWN = /already.?(known|imported|exists|in\b|been processed)|known transaction|dup.transaction/i
+const KNOWN = /already.?(known|imported|exists|in\b|(been.)?processed)|known transaction|dup.transaction/i
 /** Not by what: it may be this very payment. */
-const NUMBER_IS_USED = /nonce.(is.)?too.low|past_seq/i
+const NUMBER_IS_USED = /nonce.(is.)?too.low|past_seq|sequence_number_too_old|transaction is outdated/i
 
 const REASONS = [
   // Any chain
