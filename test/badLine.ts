@@ -72,6 +72,9 @@ export class BadLine {
   standStill(): void {
     this.known = [...this.signed]
   }
+  get isStill(): boolean {
+    return this.known !== null
+  }
   goOn(): void {
     this.known = null
     this.answers.clear()

@@ -330,6 +330,9 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     for (const line of still) line.standStill()
   }
 
+  /** The app warns of what may still arrive. To lose the history while no server lists the latest would be two rare things. */
+  const wantsToStay = () => life.hasOpenPayment || lines.some(({ isStill }) => isStill)
+
   const steps: Readonly<Record<string, (draw: Draw) => unknown>> = {
     pay: (draw) => pay(draw(bills)),
     'pay another': (draw) => pay(draw(bills)),
@@ -363,8 +366,8 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     'pay elsewhere': () => life.payElsewhere(stranger),
     restart: () => life.restart(),
     update: () => life.restart(true),
-    'change the network': () => (life.hasOpenPayment ? 'stays' : life.changeNetwork()),
-    'remove the coins, and add them': () => (life.hasOpenPayment ? 'keeps them' : life.removeCoins()),
+    'change the network': () => (wantsToStay() ? 'stays' : life.changeNetwork()),
+    'remove the coins, and add them': () => (wantsToStay() ? 'keeps them' : life.removeCoins()),
     'wait a day': () => wait(1),
     'wait three weeks': () => wait(21),
     'the clock was behind': () => void setClock(HOUR),
