@@ -13,9 +13,10 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   const network = { minesAtOnce: false, broadcasts: 0, lost: 0 }
   const handle: Server = async (path, fields, headers) => {
     const reply = await evm.handle(path, fields, headers)
-    if (path !== '/sendRawTransactione') return reply
-    if (network.minesAtOnce) await evm.mine()
-    network.broadcasts += 1
+    if (path === '/sendRawTransactione') {
+      if (network.minesAtOnce) await evm.mine()
+      network.broadcasts += 1
+    } else if (path !== '/transactioninfo') return reply // which would find it
     return network.broadcasts === network.lost ? new Response('<html>Bad gateway') : reply
   }
   const app = await openApp({ full: true, hasOwnBrowser: true, servers: { '/api/eth/v2': handle } })
@@ -73,6 +74,7 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   await agree() // to the approval
   await agree()
   await answer(app, 'The transaction may be on its way')
+  network.lost = 0
   await app.restart('killed')
 
   await openTab()

@@ -24,10 +24,15 @@ async function openPhone() {
   /** What the next broadcasts answer in place of the real server. */
   const broadcasts: Answer[] = []
   const asked: string[] = []
+  let isCutOff = false
   const handle: Server = (path, fields, headers) => {
     asked.push(path)
     const real = async () => evm.handle(path, fields, headers)
-    return (path === '/sendRawTransactione' ? broadcasts.shift()?.(real) : undefined) ?? real()
+    if (path === '/transactioninfo' && isCutOff) return new Response(null, { status: 502 }) // else the payment is found
+    if (path !== '/sendRawTransactione') return real()
+    const given = broadcasts.shift()
+    isCutOff = given === lost
+    return given?.(real) ?? real()
   }
   const sample = defiServers().servers['/dapp']
   const dapp: Server = (path, ...rest) => (path === '/injected.js' ? undefined : sample(path, ...rest))

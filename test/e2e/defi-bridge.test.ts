@@ -20,9 +20,11 @@ test('a DeFi site gets addresses, a wallet, signatures and payments; no other pa
   const defi = defiServers()
   const vault: Server = (path, ...rest) => (path === '/injected.js' ? undefined : defi.servers['/vault'](path, ...rest))
   let losesAnswer = false
+  let isCutOff = false // else the wallet finds the payment
   const btc: Server = async (path, ...rest) => {
     const real = await bitcoin.servers['/api/btc/v2']!(path, ...rest)
-    return losesAnswer && path === '/sendRawTransactione' ? new Response(null, { status: 502 }) : real
+    isCutOff ||= losesAnswer && path === '/sendRawTransactione'
+    return isCutOff ? new Response(null, { status: 502 }) : real
   }
   const chains = { ...bitcoin.servers, '/api/btc/v2': btc, '/api/trx/v2': tron.handle, '/api/ych/v1': yChain.handle }
   const app = await openApp({
@@ -124,6 +126,7 @@ test('a DeFi site gets addresses, a wallet, signatures and payments; no other pa
   await site.sign(undefined, 'already sent')
   await answer(app, 'The payment may be on its way', 'Close')
   expect(await site.heard('Pay BTC failed: ')).toContain('may be on its way')
+  losesAnswer = isCutOff = false
   await app.restart('killed')
   await mine()
   site = await openSite(app.page, 'DeFi', 'Gold vault')
