@@ -9,8 +9,8 @@ export const tokenUnits = {
   /** Rounds to a whole number of smallest units, half up. */
   defaultToMiniToken: (amount: Amount, decimals: number): string => number(amount).shiftedBy(decimals).toFixed(0),
   /** The same for what a server says. What is no plain decimal number stays as it is, for the check of rows to refuse. */
-  toldToMiniToken: (told: unknown, decimals: number): string =>
-    /^\d{1,78}(\.\d{1,78})?$/.test(String(told)) ? tokenUnits.defaultToMiniToken(String(told), decimals) : String(told),
+  decimalToMiniToken: (amount: unknown, decimals: number): string =>
+    /^\d{1,78}(\.\d{1,78})?$/.test(String(amount)) ? tokenUnits.defaultToMiniToken(String(amount), decimals) : String(amount),
   defaultTokenToFiat: (amount: Amount, price: Amount): string => number(amount).times(price).toFixed(5),
 }
 

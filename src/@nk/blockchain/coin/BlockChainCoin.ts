@@ -329,9 +329,9 @@ export class BlockChainCoin<
     question: (doubts?: Doubts<Answer>) => Promise<Answer>,
   ): Promise<Answer> {
     const hasHadMoney = this._BalanceCache !== '0' || this.recentTransactions.length > 0
-    const told = await question(hasHadMoney ? { isNothing: isZero } : undefined)
-    if (hasHadMoney && isZero(told) && (await this.isForgotten())) throw new UncertainError(_t('common.noAnswer'))
-    return told
+    const answer = await question(hasHadMoney ? { isNothing: isZero } : undefined)
+    if (hasHadMoney && isZero(answer) && (await this.isForgotten())) throw new UncertainError(_t('common.noAnswer'))
+    return answer
   }
   /** The line lists nothing of an address that has had money: its index is being built anew. */
   protected async isForgotten(): Promise<boolean> {
@@ -489,7 +489,7 @@ export class BlockChainCoin<
       const stored = this.newTransaction()?.storedWith(key)
       const isFromElsewhere = place < NEWEST && this.isSameAddress(String(stored?.FromAddress), this.Address)
       const payment = stored?.isLocalSendTx || isFromElsewhere ? this.initTransactionWithKey(key) : null
-      // Whoever doesn't find what he has just paid, on any phone, pays again, and a server may leave it out
+      // Users who miss a payment of theirs in the list pay again, and a server may leave it out
       if (!payment || (payment.isAccepted && place >= NEWEST)) return false
       // The rows around it are gone: the network's list can't go on from here
       payment.updatePureProperty({ isUpdateFromListApi: false })

@@ -76,15 +76,15 @@ const isItself = (one: Payment, next: Payment) =>
  */
 export function samePayment<T extends Payment>(next: Payment, sent: readonly T[]): T | null {
   const since = (next.Time || Date.now()) - HOUR
-  const isTwin = (one: T) =>
+  const isSame = (one: T) =>
     !isItself(one, next) &&
     !hasFailed(one) &&
     (mayArrive(one) || Number(one.Time) > since) &&
     !next.claims?.some((claim) => one.claims?.includes(claim)) &&
     one.TxDirection?.() !== 'RECEIPT' &&
     isSameBill(one, next)
-  const twins = sent.filter(isTwin)
-  return twins.find(mayArrive) ?? twins[0] ?? null
+  const same = sent.filter(isSame)
+  return same.find(mayArrive) ?? same[0] ?? null
 }
 
 /** All addresses of a chain begin with the same. Two more characters tell some apart, but not bc1q from bc1p. */

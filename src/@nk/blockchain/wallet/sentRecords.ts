@@ -10,7 +10,7 @@ export interface SentRecord {
   readonly coin: BlockChainCoin
   readonly transaction: BlockchainTransaction
   /** The same transaction as other coins of this phone list it, such as the receiver's. */
-  readonly twins: readonly BlockchainTransaction[]
+  readonly copies: readonly BlockchainTransaction[]
 }
 
 const REFRESHED_AT_ONCE = 5
@@ -19,7 +19,7 @@ const REFRESHED_AT_ONCE = 5
 export async function sentRecords(): Promise<SentRecord[]> {
   await StoreMgr.readHistories()
   const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
-  const listings = new Map<string, Omit<SentRecord, 'key' | 'twins'>[]>()
+  const listings = new Map<string, Omit<SentRecord, 'key' | 'copies'>[]>()
   for (const wallet of [...WalletAccounts, ...MultisigAccounts])
     for (const coin of [...wallet.HoldingChainCoin, ...wallet.HoldingNFToken]) {
       await coin.readHistory()
@@ -32,7 +32,7 @@ export async function sentRecords(): Promise<SentRecord[]> {
     const payers = all.filter(({ coin, transaction }) => transaction.TxDirection(coin.Address) !== 'RECEIPT')
     const payer =
       payers.find(({ wallet, transaction }) => wallet.WalletID === transaction.WalletID) ?? payers[0] ?? all[0]!
-    return { ...payer, key, twins: all.filter((other) => other !== payer).map(({ transaction }) => transaction) }
+    return { ...payer, key, copies: all.filter((other) => other !== payer).map(({ transaction }) => transaction) }
   })
   return records.toSorted((a, b) => BlockchainTransaction.sortCompare(a.transaction, b.transaction))
 }
@@ -41,11 +41,11 @@ export async function sentRecords(): Promise<SentRecord[]> {
 export async function refreshSentRecords(records: readonly SentRecord[]): Promise<void> {
   const { PENDING } = BlockchainDef.TX_RECEIPT_STATUS
   const pending = records.filter(({ transaction }) => transaction.ReceiptStatus === PENDING)
-  for (const { transaction, twins } of pending.slice(0, REFRESHED_AT_ONCE)) {
+  for (const { transaction, copies } of pending.slice(0, REFRESHED_AT_ONCE)) {
     await transaction.updateTransactionInfo().catch((error: unknown) => console.log('pending transaction: ', error))
     const { ReceiptStatus, BlockNumber, BlockHash, ConfirmBlock, isPoolTx, Time } = transaction
-    for (const twin of twins)
-      Object.assign(twin, { ReceiptStatus, BlockNumber, BlockHash, ConfirmBlock, isPoolTx, Time })
+    for (const copy of copies)
+      Object.assign(copy, { ReceiptStatus, BlockNumber, BlockHash, ConfirmBlock, isPoolTx, Time })
   }
 }
 
@@ -54,12 +54,12 @@ export async function refreshSentRecords(records: readonly SentRecord[]): Promis
  * waits for its block, the mark is what warns of paying twice and lets the user send it again.
  */
 export function forgetSentRecords(records: readonly SentRecord[]): SentRecord[] {
-  return records.filter(({ coin, transaction, twins }) => {
+  return records.filter(({ coin, transaction, copies }) => {
     if (transaction.isWaiting) return true
     // As somebody else's it would hold its coins for good
     const isNothing = transaction.state === 'dead' && !!transaction.InputCrystals
     if (!isNothing && !transaction.updatePureProperty({ isLocalSendTx: false })) return true
-    for (const one of [transaction, ...twins]) one.isLocalSendTx = false
+    for (const one of [transaction, ...copies]) one.isLocalSendTx = false
     if (isNothing) coin.takeBackTransaction(transaction)
     return false
   })

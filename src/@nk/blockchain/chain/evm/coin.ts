@@ -25,7 +25,7 @@ const MOST_UNKNOWN = 30
 
 /** The coin of an EVM chain: it pays the fees of every token there and counts the address's transactions. */
 export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends NorvikDAduriToken<R> {
-  declare private told: number
+  declare private lastNonce: number
   declare readonly sentNonces: SentNonces
   declare _InternalTransactions: Internal[] | null
   declare _InternalTransactionKeys: string
@@ -51,12 +51,12 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     this.rememberSourceAddress(source)
   }
 
-  /** That of the next transaction: as last told, but behind what was just sent, since servers may be too slow to tell. */
+  /** That of the next transaction: as the network last had it, but behind what was just sent, since servers may be too slow to tell. */
   override get Nonce(): number {
-    return this.sentNonces.behind(this.told)
+    return this.sentNonces.behind(this.lastNonce)
   }
   override set Nonce(nonce: number) {
-    this.told = nonce
+    this.lastNonce = nonce
   }
 
   override get isGasToken() {
@@ -211,7 +211,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const account = contractAccount(this.BelongToWallet)
     if (!account) return rows
     const isHere = this.notePlace()
-    const told = rows.map(async (row) => {
+    const filled = rows.map(async (row) => {
       const hash = String(row.Hash)
       if (!this.isRedundant(row) || this.idleCalls.has(hash)) return row
       const held = this.transactionInSaveList(row)
@@ -225,7 +225,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       else if (paid && held) this.leaveOut(held)
       return paid && paid.Amount !== '0' ? { ...row, ...paid, FromAddress: account.Address, ...fee } : row
     })
-    const known = await Promise.all(told)
+    const known = await Promise.all(filled)
     if (!isHere()) throw new LateAnswer(_t('common.noAnswer'))
     return known
   }
@@ -312,7 +312,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   }
   protected override record(): R | null {
     const common = this.commonRecord()
-    const { DBKey: CompositeKey, told: Nonce, PrimarySourceAddress } = this
+    const { DBKey: CompositeKey, lastNonce: Nonce, PrimarySourceAddress } = this
     if (!common || !CompositeKey) return null
     const InternalTransactions = this.internalKeys()
     const record: EvmCoinRecord = { ...common, CompositeKey, Nonce, PrimarySourceAddress, InternalTransactions }

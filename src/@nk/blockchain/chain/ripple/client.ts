@@ -290,7 +290,7 @@ export class RippleAPINetwork extends JsonClient implements AccountSource<XrpBal
     const address = Tools.removeHexHeader(given)
     this.get(`/accounts/${address}/balances`, callback, ({ balances }: { balances: { value: string }[] }) => ({
       address,
-      balance: wholeNumber(RippleUtil.toldToMiniToken(balances[0]?.value, 6)),
+      balance: wholeNumber(RippleUtil.decimalToMiniToken(balances[0]?.value, 6)),
     }))
   }
 

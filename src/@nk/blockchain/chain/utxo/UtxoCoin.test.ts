@@ -79,7 +79,7 @@ describe('Unspent outputs', () => {
     coin.unshiftIntoTransactions(transaction)
     coin.hadSendTransaction(transaction)
     transaction['expire']() // another phone has spent one of its outputs
-    expect(forgetSentRecords([{ key: '', wallet: coin.BelongToWallet!, coin, transaction, twins: [] }])).toEqual([])
+    expect(forgetSentRecords([{ key: '', wallet: coin.BelongToWallet!, coin, transaction, copies: [] }])).toEqual([])
     // In the history it would stand as somebody else's, which holds its outputs
     expect(coin.Transactions.filter((one) => coin.isHolding(one))).toEqual([])
   })

@@ -44,7 +44,7 @@ export class BTC20Token extends LayerToken<NewRecord<'CoinBTC20Mgr'>, Transactio
     return this.Symbol
   }
   private toSmallest(amount: unknown): string {
-    return tokenUnits.toldToMiniToken(amount, this.Decimal)
+    return tokenUnits.decimalToMiniToken(amount, this.Decimal)
   }
   protected override async askForBalance(owner: string) {
     const client = this.clientOf(this.BelongToWallet?.BTC20Network, 'btc20Network === null')

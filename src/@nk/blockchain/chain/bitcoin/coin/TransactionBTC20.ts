@@ -130,7 +130,7 @@ export class TransactionBTC20 extends LayerTransaction {
 
   override async askForDetails(client: BTC20ApiNetwork): Promise<Source> {
     const row = await ask<Source>((callback) => client.getTransaction(this.Hash, callback, this.TokenSymbol))
-    const amount = tokenUnits.toldToMiniToken(row.BTC20TokenAmount, this.TokenDecimal)
+    const amount = tokenUnits.decimalToMiniToken(row.BTC20TokenAmount, this.TokenDecimal)
     return { ...row, BTC20TokenAmount: amount }
   }
   protected override contentOf(info: Source): Source {

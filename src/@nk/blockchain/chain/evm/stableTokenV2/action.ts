@@ -318,8 +318,8 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
     transaction.Nonce = Math.max(transaction.Nonce, await this.BelongToToken.updateNonce())
     const order = account.createNewTransactionOrder(transaction, ACTION_ORDER_TAG)
     const hash = await order.getSignHashFromContract()
-    const twin = this.BelongToAdmin.Actions.find((other) => other.ActionTxSigOrder?.TransactionHashToSign === hash)
-    if (twin) return twin
+    const earlier = this.BelongToAdmin.Actions.find((other) => other.ActionTxSigOrder?.TransactionHashToSign === hash)
+    if (earlier) return earlier
     this.keepUnder(hash, order)
     this.enter(stages.WaitingSignTx)
     await StoreMgr.flushed()

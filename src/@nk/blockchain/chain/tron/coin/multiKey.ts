@@ -198,10 +198,10 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
    * that lied may have said so, and it could never be activated. One that stands still doesn't know.
    */
   async checkActivation(): Promise<boolean> {
-    await this.hearPartners()
+    await this.updateActivity()
     return this.isActivity
   }
-  private async hearPartners() {
+  private async updateActivity() {
     const partners = await this.askForPartners()
     const isFalse = async () =>
       partners === 'none' &&
@@ -243,7 +243,7 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
     const { client } = this
     if (!client) throw new Error('network is null')
     // A server that names other partners may do so of an active account
-    if ((await this.hearPartners()) === 'others') throw new Error(_t('MultisigEToken.falseCode'))
+    if ((await this.updateActivity()) === 'others') throw new Error(_t('MultisigEToken.falseCode'))
     if (this.isActivity) return
     // On disk before it goes out: the app may end before the answer
     const [store, key] = [StoreMgr.AppAsyncStore, `MultiKeyActivation-${this.Address}`]
