@@ -5,7 +5,6 @@ import { type Fields, HttpRequestBase, type HttpReply, MultilineHttpRequest, rea
 const asked: string[] = []
 const later = (milliseconds: number, value: unknown) => new Promise((done) => setTimeout(done, milliseconds, value))
 let reach = () => {}
-let fail = () => {}
 const behaviours: Record<string, Server> = {
   fast: (path, fields) => ({ from: 'fast', path, fields }),
   slow: () => later(300, { from: 'slow' }),
@@ -21,7 +20,6 @@ const behaviours: Record<string, Server> = {
   late: () =>
     new Promise((done) => {
       reach = () => done({ from: 'late' })
-      fail = () => done(new Response(null, { status: 502 }))
     }),
 }
 let server: Awaited<ReturnType<typeof listen>>
@@ -99,20 +97,6 @@ test('the first of two addresses leaves the second its turn', async () => {
   await vi.waitFor(() => expect(asked).toEqual(['never']))
   vi.advanceTimersByTime(15_000)
   expect(await reply).toMatchObject({ error: false, data: { from: 'fast' } })
-})
-
-let timesAway = 0
-vi.mock('../platform/timesAway', () => ({ timesAway: () => timesAway }))
-test('a phone that was put away while the first address was silent asks no second one', async () => {
-  const reply = ask('pushRequestSerial', ['late', 'fast'], {}, isGood)
-  asked.length = 0
-  await vi.waitFor(() => expect(asked).toEqual(['late']))
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 })
-  onTestFinished(() => void vi.useRealTimers())
-  timesAway += 2
-  fail()
-  expect(await reply).toMatchObject({ error: true, isUncertain: true })
-  expect(asked).toEqual(['late'])
 })
 
 test('a better reply counts also where the phone was busy when it came', async () => {

@@ -1,4 +1,3 @@
-import { timesAway } from '../platform/timesAway'
 import { AppSetting } from './globals'
 import { SECOND } from './spans'
 import { reasonOf } from './tools'
@@ -123,8 +122,8 @@ const isTurnedAway = (status = 0): boolean => status >= 400 && status < 500 && s
 class NoAnswer extends Error {}
 
 /**
- * Runs after so many milliseconds, counted in halves: reading a huge answer, which a liar may send, keeps the phone from hearing
- * anybody, but not its clock. Gives what stops it.
+ * Runs after so many milliseconds, counted in halves: a phone that was asleep or busy would else call an answer late that has
+ * come meanwhile. Gives what stops it.
  */
 function whenAwake(run: () => void, milliseconds: number): () => void {
   const half = milliseconds / 2
@@ -377,11 +376,8 @@ export class MultilineHttpRequest extends HttpClient {
     let last: HttpReply = failure('invalid url')
     let poor: HttpReply | undefined
     let isUncertain = false
-    const [began, before] = [Date.now(), timesAway()]
     for (const [index, url] of urls.entries()) {
       if (!url) break
-      // The phone was put away meanwhile, and another one may have paid the same bill. Reading a huge answer takes long, too
-      if (Date.now() - began > TURNS && timesAway() !== before) break
       if (index > 0) console.log('Multiline fetch new api: ' + url)
       const timeout = index < urls.length - 1 ? Math.min(limit, TURNS / urls.length) : limit
       last = await this.fetchUrl(model, url, headers, { ...data, timeout })

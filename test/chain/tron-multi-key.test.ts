@@ -91,13 +91,6 @@ test('the creator activates the account with its own key, and the partners learn
   await expect(partner(0).signMultiKeyTRXUpdatePermissions(account(), 'wrong')).rejects.toThrow(
     _t('common.walletAccountPwIncorrect'),
   )
-  // A server that lies calls it active. Once it is gone the account can still be activated
-  const keys = Keys.map(({ Address: address }) => ({ address, weight: 1 }))
-  const claim = { code: 200, message: 'success', data: { activePermissions: [{ threshold: 2, keys }] } }
-  network.meddle = (path, real) => (path.startsWith('/account/permission') ? claim : real())
-  expect(await account().checkActivation()).toBe(true)
-  delete network.meddle
-  expect(await account().checkActivation()).toBe(false)
 
   const { hex } = await partner(0).signMultiKeyTRXUpdatePermissions(account(), PASSWORD)
   // A server takes it and passes it on to nobody
@@ -302,19 +295,6 @@ test('an active account is not paid for anew because one of the servers knows no
   network.meddle = (_, real) => pause(100).then(real)
   const anew = new MultiKeyTRX({ Address, Keys: JSON.stringify(keys), Threshold, WalletID: partner(0).WalletID })
   expect(await anew.checkActivation()).toBe(true)
-})
-
-test('nor because one of them tells another setting of it', async () => {
-  const { address: Address, keys, threshold: Threshold } = sharedTron(account())
-  const anew = new MultiKeyTRX({ Address, Keys: JSON.stringify(keys), Threshold, WalletID: partner(0).WalletID })
-  const asked: string[] = []
-  onTestFinished(() => void delete network.meddle)
-  network.meddle = async (path, real) => {
-    asked.push(path)
-    return JSON.parse(JSON.stringify(await real()).replaceAll(/"threshold":\d+/g, '"threshold":9')) as object
-  }
-  await expect(anew.sendActivation('00')).rejects.toThrow('other partners')
-  expect(asked).toEqual(['/account/permission'])
 })
 
 test('each partner counts once, and the own signature is not added a second time', async () => {

@@ -10,7 +10,9 @@ export const tokenUnits = {
   defaultToMiniToken: (amount: Amount, decimals: number): string => number(amount).shiftedBy(decimals).toFixed(0),
   /** The same for what a server says. What is no plain decimal number stays as it is, for the check of rows to refuse. */
   decimalToMiniToken: (amount: unknown, decimals: number): string =>
-    /^\d{1,78}(\.\d{1,78})?$/.test(String(amount)) ? tokenUnits.defaultToMiniToken(String(amount), decimals) : String(amount),
+    /^\d{1,78}(\.\d{1,78})?$/.test(String(amount))
+      ? tokenUnits.defaultToMiniToken(String(amount), decimals)
+      : String(amount),
   defaultTokenToFiat: (amount: Amount, price: Amount): string => number(amount).times(price).toFixed(5),
 }
 

@@ -14,7 +14,7 @@ import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig
 import { BlockchainTransaction } from './BlockchainTransaction'
 import { History } from './History'
 import { inherit, removeListed, takeOver } from './leavingHistory'
-import { datedRow, soundHistory } from './soundRows'
+import { soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
 
 /** What kind a coin is. A class says yes by a getter of the same name, or its chain's record by `kind`. */
@@ -81,7 +81,7 @@ const NEWEST = 30
 const POOL_TIME = 86_400_000
 /** And nothing more is known of it: it wasn't sent from here. */
 const isSeenInPool = ({ isPoolTx, isLocalSendTx }: BlockchainTransaction) => isPoolTx && !isLocalSendTx
-/** A server may also have made one up, at a time to come. */
+/** The phone's clock may have been wrong. */
 const isOverdue = ({ Time }: BlockchainTransaction, now: number) => Math.abs(now - Time) > POOL_TIME
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
@@ -116,8 +116,6 @@ export class BlockChainCoin<
   declare _ShowIcon: string | null
   declare readonly history: History<T>
   declare private isBalanceTold: boolean
-  /** How often the history was deleted, as when the coin left the network or the wallet. */
-  declare private deletions: number
   /** When the network was last asked successfully. */
   declare BalanceUpdateTime: number | null
   declare TransListUpdateTime: number | null
@@ -143,7 +141,6 @@ export class BlockChainCoin<
       _ShowIcon: info?.Icon ?? null,
       history: new History<T>(this),
       isBalanceTold: false,
-      deletions: 0,
       BalanceUpdateTime: null,
       TransListUpdateTime: null,
       OlderListUpdateTime: null,
@@ -341,13 +338,11 @@ export class BlockChainCoin<
   notePlace(): () => boolean {
     // Tokens of a layer are asked for on the wallet's line, and checked on the app's
     const lines = () => [this.RunInNetwork, this.BelongToWallet?.networks.getNetworkOfChain(this.BelongToChain)]
-    const { Address, isKept, deletions } = this
+    const { Address, isKept } = this
     const before = lines()
     const isSame = (line: ChainNetworkDescriptor | null | undefined, index: number) =>
       line === before[index] || !!line?.servesSameChain(before[index])
-    // What was asked before the coin left says nothing of what was paid since it is back
-    const isPresent = () => this.deletions === deletions && (this.isKept || !isKept)
-    return () => this.Address === Address && isPresent() && lines().every(isSame)
+    return () => this.Address === Address && (this.isKept || !isKept) && lines().every(isSame)
   }
   /** It is in a wallet, and has a record. */
   get isKept(): boolean {
@@ -568,13 +563,9 @@ export class BlockChainCoin<
 
   /** Takes the rows of a list reply: a known one updates its transaction, a new one joins the history, rubbish is left out. */
   protected mergeTransactionList(rows: readonly Source[]): T[] {
-    let questions = 0
-    // It pays two wallets of the phone, which share its record, and lists tell each only of its own part. A server that lies
-    // may list many, and be silent about each
-    const askForBoth = (payment: T) => {
-      if (questions++ < 3)
-        payment.updateTransactionInfo().catch((error: unknown) => console.log('a shared payment: ', error))
-    }
+    // It pays two wallets of the phone, which share its record, and lists tell each only of its own part
+    const askForBoth = (payment: T) =>
+      void payment.updateTransactionInfo().catch((error: unknown) => console.log('a shared payment: ', error))
     for (const row of soundHistory(rows)) {
       const known = this.transactionInSaveList(row)
       if (known) {
@@ -583,7 +574,7 @@ export class BlockChainCoin<
         if (isAnothers && known.OutputCrystals?.length === 0) askForBoth(known)
         continue
       }
-      const transaction = this.newTransaction(datedRow(row))
+      const transaction = this.newTransaction(row)
       if (!transaction) continue
       const stored = transaction.DBKey ? this.initTransactionWithKey(transaction.DBKey) : null
       // What another coin of this phone has paid is one record with it. It knows more than a list tells, such as what was spent
@@ -640,7 +631,6 @@ export class BlockChainCoin<
     return super.removeFromDataBase()
   }
   protected removeTransactions(): void {
-    this.deletions++
     const parts = this.history.parts()
     const first = parts.next()
     if (first.done) return // as most of many tokens

@@ -14,7 +14,7 @@ import type { Nonces } from '../payment/nonces'
 import { mayBeOut } from '../payment/journals'
 import { lastSaidOf, lookUp, note } from '../payment/lookUp'
 import { type Found, type State, stateOf } from '../payment/state'
-import { datedRow, isSoundRow } from './soundRows'
+import { isSoundRow } from './soundRows'
 
 /** Up to so many confirmations a newly mined OKU coin counts as pending. */
 export const OKU_COINBASE_TX_CONFIRMATION_BLOCK = 100
@@ -291,7 +291,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
       return
     }
     ask<string | { transactionHash?: string }>((answer) => this.broadcast(network, RawTxData, answer))
-      .then((data) => this.acceptedAs(typeof data === 'string' ? data : data?.transactionHash))
+      .then((data) => this.signedHash || (typeof data === 'string' ? data : data?.transactionHash) || this.Hash)
       .then(
         (data) => callback({ error: false, message: '', data }),
         (error: Error) => {
@@ -305,14 +305,6 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   onTaken(): void {}
   protected broadcast(network: ChainDataSource, ...request: Parameters<ChainDataSource['sendRawTx']>): void {
     network.sendRawTx(...request)
-  }
-  /** By the id from its signing, where that is known: other servers may not know it as this one spells it. */
-  private acceptedAs(hash: string | undefined): string {
-    const { signedHash } = this
-    // Another id is that of somebody else's payment
-    if (hash && signedHash && !Tools.isSameAddress(hash, signedHash))
-      throw new UncertainError(_t('common.unclearAnswer'))
-    return signedHash || hash || this.Hash
   }
   /** Empty where it isn't known: the `Hash` of an order is only its key. */
   get signedHash(): string {
@@ -473,16 +465,13 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return this.isLocalSendTx && !!Coin && !isPayer
   }
 
-  /**
-   * What was signed here says what it pays and claims. A server that could rewrite that, or date it years back, would have the
-   * user pay again. Until a block has it, its time is the phone's, and no block is older.
-   */
+  /** What was signed here says what it pays and claims. Until a block has it, its time is the phone's, and no block is older. */
   private withoutSigned(changed: Source<R>): Source<R> {
-    if (!this.isLocalSendTx) return datedRow(changed)
+    if (!this.isLocalSendTx) return changed
     const isOpen = changed.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING && !changed.ConfirmBlock
     const isDated = (time: unknown) => !isOpen && Number(time) >= this.Time && Number(time) <= Date.now()
-    const isTold = ([field, value]: [string, unknown]) => !SIGNED.has(field) && (field !== 'Time' || isDated(value))
-    return Object.fromEntries(Object.entries(changed).filter(isTold)) as Source<R>
+    const isNews = ([field, value]: [string, unknown]) => !SIGNED.has(field) && (field !== 'Time' || isDated(value))
+    return Object.fromEntries(Object.entries(changed).filter(isNews)) as Source<R>
   }
 
   /** Picks the fields of a row that an update takes. Engines add their own: fees, crystals … */

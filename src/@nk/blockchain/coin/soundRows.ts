@@ -82,16 +82,5 @@ export function readRows<T, R = Row>(rows: unknown, read: (row: R) => T): NonNul
 
 export const countRows = (rows: unknown): number => (Array.isArray(rows) ? rows.length : 0)
 
-const DAY = 86_400_000
-/**
- * What a server that lies dates years ahead would stand above all later payments, also once that server is gone. What waits
- * for its block goes by itself. A phone's clock may be behind for a while.
- */
-export function datedRow<R extends Source>(row: R): R {
-  const { ReceiptStatus, ConfirmBlock, BlockNumber, Time } = row
-  const hasBlock = [ReceiptStatus, ConfirmBlock, BlockNumber].some((told) => Number(told) > 0)
-  return hasBlock && Number(Time) > Date.now() + DAY ? { ...row, Time: Date.now() } : row
-}
-
 /** Without a hash a row of a history can't be told from the others. */
 export const soundHistory = (rows: readonly Source[]): Source[] => rows.filter((row) => isSoundRow(row) && !!row.Hash)

@@ -7,7 +7,7 @@ import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { SentNonces } from '../../payment/nonces'
 import { lookUpOverdue } from '../../payment/lookUp'
 import { nextNonce, readPaymentsAt } from '../../payment/sentFrom'
-import { datedRow, soundHistory } from '../../coin/soundRows'
+import { soundHistory } from '../../coin/soundRows'
 import { fresh, LateAnswer, type Source, take } from '../../model'
 import { listFor, type Way } from '../../network/paging'
 import type { ValueRecord } from '../units'
@@ -258,7 +258,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       const known = this.internalTransactionInSaveList(row)
       known?.takeListed(row)
       if (known || this.isRedundant(row)) continue
-      const transaction = this.newInternalTransaction(datedRow(row))
+      const transaction = this.newInternalTransaction(row)
       if (!transaction) continue
       transaction.saveToDataBase()
       this.InternalTransactions.push(transaction)

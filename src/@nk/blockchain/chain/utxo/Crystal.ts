@@ -41,7 +41,7 @@ export class CrystalUTXO extends StoredModel<CrystalRecord> {
   override initWithSourceData(source: Source): void {
     for (const field of this.fields) if (source[field]) Object.assign(this, { [field]: source[field] })
     if (typeof source.OutIndex === 'number') this.OutIndex = source.OutIndex
-    // A server that lies could spell it so that no other one knows it
+    // Servers spell it in their own ways, and claims are compared as text
     if (this.TransactionHash) this.TransactionHash = Tools.removeHexHeader(this.TransactionHash).toLowerCase()
   }
 

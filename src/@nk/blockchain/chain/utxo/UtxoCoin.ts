@@ -160,8 +160,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const client = this.clientOf(this.walletNetwork)
     const tip = await this.ask<number>((callback) => client.getCurrentBlock(callback)).catch(() => 0)
     if (!tip) return rows // some explorers answer 0 when they know nothing
-    // A height far above the tip was a lie, and would never mature
-    const young = mined.filter(({ BlockNumber }) => Math.abs(tip - BlockNumber + 1) < maturityOf(this.chain))
+    const young = mined.filter(({ BlockNumber }) => tip - BlockNumber + 1 < maturityOf(this.chain))
     return rows.filter(({ TransactionHash }) => !young.some(({ Hash }) => Hash === TransactionHash))
   }
   /** Each output once: a payment that spends one twice is invalid. */

@@ -9,7 +9,7 @@ export function leastPriceOf(chain: string): number | undefined {
   return [DARUViduv, YChain, VEZavov].some((name) => name === chain) ? 5 : undefined
 }
 
-/** In gwei, or satoshis for each byte. The worst days hardly saw more, and a chain's only server may lie. */
+/** In gwei, or satoshis for each byte. The worst days hardly saw more. */
 export function mostPriceOf(chain: string): number {
   const { Bitcoin, Ethereum } = BlockchainDef.CHAIN_NAME
   return chain === Bitcoin || chain === Ethereum ? 1000 : Infinity

@@ -4,15 +4,13 @@ import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockChainCoin } from '../../../coin/BlockChainCoin'
 import { readPaymentsAt } from '../../../payment/sentFrom'
-import { fresh, RefusedError, type Source, take } from '../../../model'
+import { fresh, type Source, take } from '../../../model'
 import type { ChainNetworkDescriptor } from '../../../network/ChainNetworkDescriptor'
 import type { Way } from '../../../network/paging'
 import type { BitcoinBTC } from './BitcoinBTC'
 import type { LayerTransaction } from './LayerTransaction'
 
-/** Waiting transfers of another phone. A server that lies could list any number. */
-const MOST_ELSEWHERE = 10
-/** So many of them are asked about at once. */
+/** So many waiting transfers of another phone are asked about at once. */
 const PENDING_AT_ONCE = 4
 
 export interface Held {
@@ -117,13 +115,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     )
   }
   private async askAbout(transfer: T): Promise<void> {
-    const isFromElsewhere = !transfer.isLocalSendTx && this.waitingTransfers.includes(transfer)
-    await transfer.updateTransactionInfo().catch((error: Error) => {
-      console.log(`${this.Name}: ${error.message}`)
-      // A server may have made it up. Else the next list names it again. That of the token may only be unable to look it up
-      if (error instanceof RefusedError && isFromElsewhere && transfer.lastSaid === 'unlisted')
-        this.takeBackTransaction(transfer)
-    })
+    await transfer.updateTransactionInfo().catch((error: Error) => console.log(`${this.Name}: ${error.message}`))
   }
   private holdBalance(Balance: string): void {
     this._BalanceCache = Balance
@@ -149,14 +141,6 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     await readPages(() => this.Transactions, way, readPage)
     this.estimateEachTxBalance()
     return this.Transactions
-  }
-
-  /** Takes few waiting transfers of another phone: each is asked about while it shows, and the next payment waits for that. */
-  protected override mergeTransactionList(rows: readonly Source[]): T[] {
-    let room = MOST_ELSEWHERE - this.waitingTransfers.filter(({ isLocalSendTx }) => !isLocalSendTx).length
-    const isNewHere = (row: Source) =>
-      Number(row.BlockNumber) <= 0 && row.FromAddress === this.Address && !this.transactionInSaveList(row)
-    return super.mergeTransactionList(rows.filter((row) => !isNewHere(row) || room-- > 0))
   }
 
   override readOlder(): void {

@@ -4,7 +4,7 @@ import { pause, Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take, UncertainError } from '../../../model'
 import { adoptOrders, asOrder } from '../../../payment/journals'
-import { isOutdated, type Permissions, type TronBlock } from '../client'
+import type { Permissions } from '../client'
 import { names } from '../names'
 import { TRC20Token, type TronToken, TronTRX } from './coins'
 import { feeParams, MULTISIG_FEE, signedBy } from './fees'
@@ -193,22 +193,15 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
     return super.pendingToRefresh.slice(0, 4)
   }
 
-  /**
-   * Asks the chain: the account may have been activated from another phone. Also once it is called active, since a server
-   * that lied may have said so, and it could never be activated. One that stands still doesn't know.
-   */
+  /** Asks the chain: the account may have been activated from another phone. */
   async checkActivation(): Promise<boolean> {
-    await this.updateActivity()
+    if (!this.isActivity && (await this.askForPartners()) === 'same') this.keepActivity(true)
     return this.isActivity
   }
-  private async updateActivity() {
-    const partners = await this.askForPartners()
-    const isFalse = async () =>
-      partners === 'none' &&
-      this.isActivity &&
-      !isOutdated(await this.ask<TronBlock>((callback) => this.client!.getCurrentBlock(callback)))
-    if (partners === 'same' || (await isFalse())) this.keepActivity(partners === 'same')
-    return partners
+  /** Another network doesn't know the account. */
+  override cleanAllInfo(): void {
+    this.isActivity = false
+    super.cleanAllInfo()
   }
   /** What a code says of an account is only a claim. Rejects unless the chain says the same. */
   async confirmPartners(): Promise<void> {
@@ -242,9 +235,7 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
   async sendActivation(hex: string): Promise<void> {
     const { client } = this
     if (!client) throw new Error('network is null')
-    // A server that names other partners may do so of an active account
-    if ((await this.updateActivity()) === 'others') throw new Error(_t('MultisigEToken.falseCode'))
-    if (this.isActivity) return
+    if (await this.checkActivation()) return
     // On disk before it goes out: the app may end before the answer
     const [store, key] = [StoreMgr.AppAsyncStore, `MultiKeyActivation-${this.Address}`]
     const kept = Tools.JSONParse<{ hex: string; time: number }>(await store.load({ key }).catch(() => null))
