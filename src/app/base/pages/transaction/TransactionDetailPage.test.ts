@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { RedEvave } from '@core/globals'
 import { TransactionETH } from '@nk/blockchain/chain/ethereum'
 import { RefusedError } from '@nk/blockchain/model'
@@ -26,4 +26,21 @@ test('a payment that the network lacks can be sent again, also where that answer
   expect(page.state.canSendAgain).toBe(false)
   await vi.advanceTimersByTimeAsync(2000)
   expect(page.state.canSendAgain).toBe(true)
+})
+
+test('a payment with its block is drawn again: its exchange may go on', async () => {
+  const { wallet } = await openWorld()
+  RedEvave.WalletMgr.CurrentWallet = wallet
+  vi.useFakeTimers()
+  const transaction = new TransactionETH()
+  Object.assign(transaction, { BlockNumber: 7, ConfirmBlock: 99, ReceiptStatus: 1 })
+  const page = new TransactionDetailPage({ transaction } as never)
+  const redraw = vi.spyOn(page, 'refreshPage').mockReturnValue()
+  vi.spyOn(page, 'runInCurrentScene').mockImplementation((run) => void run())
+  vi.stubGlobal('document', new EventTarget())
+  onTestFinished(() => void vi.stubGlobal('document', undefined))
+  page.componentDidMount()
+  await vi.advanceTimersByTimeAsync(40_000)
+  expect(redraw.mock.calls.length).toBeGreaterThan(1)
+  page.componentWillUnmount()
 })

@@ -104,9 +104,8 @@ export class TransactionDetailPage extends NavBarPage<Props, { canSendAgain: boo
     const { transaction } = this.props
     return transaction.isPoolTx || stateOf(transaction) === 'pending'
   }
-  /** It gets its block while the user waits for that here. */
+  /** It gets its block, or its exchange goes on, while the user looks at it. */
   private keepAsking(): void {
-    if (!this.isOpen) return
     this.runDelay(() => {
       this.runInCurrentScene(() => this.onFront())
       this.keepAsking()
