@@ -291,7 +291,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
       return
     }
     ask<string | { transactionHash?: string }>((answer) => this.broadcast(network, RawTxData, answer))
-      .then((data) => this.signedHash || (typeof data === 'string' ? data : data?.transactionHash) || this.Hash)
+      .then((data) => this.acceptedAs(typeof data === 'string' ? data : data?.transactionHash))
       .then(
         (data) => callback({ error: false, message: '', data }),
         (error: Error) => {
@@ -305,6 +305,14 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   onTaken(): void {}
   protected broadcast(network: ChainDataSource, ...request: Parameters<ChainDataSource['sendRawTx']>): void {
     network.sendRawTx(...request)
+  }
+  /** By the id from its signing, where that is known: other servers may not know it as this one spells it. */
+  private acceptedAs(hash: string | undefined): string {
+    const { signedHash } = this
+    // Another id is that of somebody else's payment
+    if (hash && signedHash && !Tools.isSameAddress(hash, signedHash))
+      throw new UncertainError(_t('common.unclearAnswer'))
+    return signedHash || hash || this.Hash
   }
   /** Empty where it isn't known: the `Hash` of an order is only its key. */
   get signedHash(): string {
