@@ -37,13 +37,14 @@ export async function openChain(wire: Wire, blockTime: number) {
   if (wire.stakePool) await placeStakePool(client, wire.stakePool)
   await client.mine({ blocks: 1 })
 
+  let paying: Promise<unknown> = Promise.resolve() // one by one: two payments at once would get the same nonce
   return {
     node,
     client,
     ledger: new Ledger(client),
 
     /** Pays by real transactions and mines them: whole coins, and units of the tokens. */
-    async pay(to: string, { coin = '10', token = '1000' }: Amounts = {}, tokens = wire.tokens.slice(0, 1)) {
+    pay(to: string, { coin = '10', token = '1000' }: Amounts = {}, tokens = wire.tokens.slice(0, 1)) {
       const address = to as Address
       const value = parseUnits(coin, 18)
       const sends: (() => Promise<Hex>)[] = []
@@ -52,7 +53,9 @@ export async function openChain(wire: Wire, blockTime: number) {
         const units = parseUnits(token, decimals)
         if (units > 0n) sends.push(() => write(contractAddress, 'transfer', address, units))
       }
-      await sendAndMine(client, sends)
+      const paid = paying.then(() => sendAndMine(client, sends))
+      paying = paid.catch(() => {})
+      return paid
     },
 
     balanceOf: (token: Address, owner: Address): Promise<bigint> =>
