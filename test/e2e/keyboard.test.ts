@@ -53,7 +53,7 @@ test('who has only a keyboard makes a wallet, pays, locks, deletes and restores 
   const words = await page.locator('.words li').allTextContents()
   await press('Next')
   await enter() // twice, as fingers do: it is asked once
-  await hears('Next you tap them')
+  await hears('Next you tap the words')
   await press('I wrote them down')
   for (const word of words) {
     await reach(page.locator('.picks button:enabled').getByText(word, { exact: true }).first())

@@ -154,10 +154,10 @@ export const management = {
       '送金のメモはこの端末だけに保存され、バックアップコードには含まれません。',
     ],
     importLacks: [
-      'Never import a code that somebody gave you: they could take all that comes. Multisig accounts aren’t in it.',
-      '切勿导入他人给您的备份码，否则对方可以转走之后收到的全部资产。多签账户不在其中。',
-      '切勿匯入他人給您的備份碼，否則對方可以轉走之後收到的全部資產。多簽帳戶不在其中。',
-      '他人から渡されたコードは取り込まないでください。その人が入金をすべて持ち出せます。マルチシグアカウントは含まれません。',
+      'Never import a code that somebody gave you: they could take all that comes. Backup codes hold no multisig accounts.',
+      '切勿导入他人给您的备份码，否则对方可以转走之后收到的全部资产。备份码不含多签账户。',
+      '切勿匯入他人給您的備份碼，否則對方可以轉走之後收到的全部資產。備份碼不含多簽帳戶。',
+      '他人から渡されたコードは取り込まないでください。その人が入金をすべて持ち出せます。バックアップコードにマルチシグアカウントは含まれません。',
     ],
     leftOut: ['Not taken over', '以下内容未能导入', '以下內容未能匯入', '取り込めなかったもの'],
     inputBackupCode: ['Enter the backup code', '输入备份码', '輸入備份碼', 'バックアップコードを入力'],
@@ -250,7 +250,7 @@ export const management = {
       'トークンが見当たりませんか？「その他」で「{switch}」をオンにしてください。',
     ],
     otherNetwork: [
-      'Sent over another network, such as BSC? Import the private key of ETH or TRX into a wallet that has it. Give the key to nobody.',
+      'Sent over another network, such as BSC? Import the private key of ETH or TRX into a wallet that supports that network. Give the key to nobody.',
       '通过 BSC 等其他网络转入？把 ETH 或 TRX 的私钥导入支持该网络的钱包即可使用。请勿把私钥交给任何人。',
       '透過 BSC 等其他網路轉入？把 ETH 或 TRX 的私鑰匯入支援該網路的錢包即可使用。請勿把私鑰交給任何人。',
       'BSC など、ほかのネットワークで送りましたか？ETH または TRX の秘密鍵を、対応するウォレットに取り込むと使えます。秘密鍵は誰にも渡さないでください。',

@@ -72,10 +72,10 @@ export const payment = {
       'ネットワークが受け付ける前に期限が切れました。何も支払われていません。',
     ],
     notListed: [
-      'It may still arrive: don’t pay in another way. To try again, open it and tap “Send again”.',
-      '它仍可能到账，请勿用其他方式再付。如需重试，请打开它并点“重新提交”。',
-      '它仍可能到帳，請勿用其他方式再付。如需重試，請開啟它並點「重新提交」。',
-      'まだ届く可能性があるため、ほかの方法で支払わないでください。やり直すには、開いて「もう一度送信」を押します。',
+      'It may still arrive: don’t pay in another way. To try again, tap “Send again” in its details.',
+      '它仍可能到账，请勿用其他方式再付。如需重试，请在交易详情中点“重新提交”。',
+      '它仍可能到帳，請勿用其他方式再付。如需重試，請在交易詳情中點「重新提交」。',
+      'まだ届く可能性があるため、ほかの方法で支払わないでください。やり直すには、取引の詳細で「もう一度送信」を押します。',
     ],
     mayArrive: [
       'Still on its way. If you pay in another way, you may pay twice.',

@@ -242,7 +242,7 @@ export const settings = {
       'ノードを追加しました。タップすると使えます。',
     ],
     ownNode: [
-      'From then on, this node tells what you own.',
+      'From now on, this node will tell what you own.',
       '之后的余额将由此节点提供。',
       '之後的餘額將由此節點提供。',
       '今後の残高は、このノードが伝えます。',

@@ -80,10 +80,10 @@ export const wallets = {
     ],
     randomChange: ['Show different words', '换一组', '換一組', '別の単語にする'],
     saveTips: [
-      'Next you tap them in order.',
+      'Next you tap the words in order.',
       '接下来请按顺序点选这些词。',
       '接下來請按順序點選這些詞。',
-      '次に、順番どおりにタップします。',
+      '次に、単語を順番どおりにタップします。',
     ],
     toCheckButton: ['I wrote them down', '已抄写', '已抄寫', '書き留めました'],
     backToCopy: ['Not yet', '还没有', '還沒有', 'まだです'],
