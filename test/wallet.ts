@@ -29,7 +29,7 @@ export async function recoverWallet(app: Pick<App, 'page'>, words = WORDS, passw
 /** Up to the tap that recovers the wallet. */
 export async function enterWallet({ page }: Pick<App, 'page'>, words = WORDS, password = PASSWORD): Promise<void> {
   await addWallet(page)
-  await page.getByRole('button', { name: 'Recover a wallet' }).click()
+  await page.getByRole('button', { name: /^Recover a wallet/ }).click()
   await page.getByRole('textbox', { name: '1', exact: true }).fill(words)
   await page.getByRole('button', { name: 'Next', exact: true }).click()
   await setPassword(page, password, 'Recover the wallet')
@@ -39,7 +39,7 @@ export async function enterWallet({ page }: Pick<App, 'page'>, words = WORDS, pa
 async function addWallet(page: App['page']) {
   await page.getByRole('button', { name: 'Add a wallet' }).click()
   const onThisPhone = page.getByRole('button', { name: 'New wallet on this phone' })
-  await onThisPhone.or(page.getByRole('button', { name: 'Recover a wallet' })).waitFor()
+  await onThisPhone.or(page.getByRole('button', { name: /^Recover a wallet/ })).waitFor()
   if (await onThisPhone.isVisible()) await onThisPhone.click()
 }
 

@@ -35,7 +35,7 @@ test('twelve words and their password give the addresses that other wallets find
 test('who enters the words wrongly reads why, and a numbered list is taken by its numbers', async () => {
   const { page } = await openApp()
   await page.getByRole('button', { name: 'Add a wallet' }).click()
-  await page.getByRole('button', { name: 'Recover a wallet' }).click()
+  await page.getByRole('button', { name: /^Recover a wallet/ }).click()
   const first = page.getByRole('textbox', { name: '1', exact: true })
   const [one, two, ...others] = WORDS.split(' ')
   const next = page.getByRole('button', { name: 'Next', exact: true })
