@@ -261,6 +261,8 @@ const scanning = (home: Home) =>
   }, 'manifest.webmanifest') // a page without the app, which would go on working
 
 const isReady = () => !!globalThis.core?.RedEvave?.CurrentWallet
+/** The first run of a version writes each coin once more. */
+const isSettled = () => !!globalThis.core?.AppSetting?.setting.LastRunAppVersion
 const nothing = () => ({ code: 1000, message: 'nothing found', data: null })
 const coffee = { address: `0x${'c0ffee'.padEnd(40, '0')}`, tokenName: 'Coffee', symbol: 'COFFEE', decimals: 9 }
 /** Answers as late as a near server does. */
@@ -296,7 +298,7 @@ export async function bench(): Promise<boolean> {
     await rich.visit((page) => recoverWallet({ page }), '', false)
     await home.change('dist-full') // only that build hands its models to a script
     const fill = (one: Home) => async (page: Page) => {
-      await page.waitForFunction(isReady)
+      await page.waitForFunction(isSettled)
       await fillStores(page, one === rich ? much : usual)
     }
     await Promise.all([home, full, rich].map((one) => one.visit(fill(one), '', false)))
