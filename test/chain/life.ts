@@ -312,8 +312,8 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
   const bills = await Promise.all([1, 2, 3, 4].map(billOf))
   const stranger = await billOf(0)
   async function wait(days: number) {
-    // Its time limit goes by the phone's clock. A lost answer before an index that stands still for hours would be two rare things
-    if (names[0] === 'DOT') for (const line of lines) line.goOn()
+    // There the node itself says whether a payment has arrived, and no node stands still for days and takes payments
+    if (['DOT', 'SOL'].includes(names[0]!)) for (const line of lines) line.goOn()
     setClock(days * DAY + 1)
     await chain.wait?.((days * DAY) / 1000)
     await chain.mine(80)
