@@ -1,11 +1,11 @@
 import { openWorld } from '@test/world'
-import { readPages } from './readPages'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { KeyNode } from '../chain/keys'
 import { fresh, type Store } from '../model'
 import { anchorOf } from '../network/paging'
 import { BlockChainCoin } from './BlockChainCoin'
 import { BlockchainTransaction } from './BlockchainTransaction'
+import { readPages } from './readPages'
 
 const rows = new Map<string, object>()
 const store: Store<object> = {

@@ -1,5 +1,6 @@
 import type { BigNumber } from '@core/bigNumber'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { DAY } from '@core/spans'
 import { isRecent, pause, Tools } from '@core/tools'
 import { NotReadYet } from '@store/recordManager'
 import type { Chain, CoinInfo } from '../chain/Chain'
@@ -78,11 +79,10 @@ export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'reque
 
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
-const POOL_TIME = 86_400_000
 /** And nothing more is known of it: it wasn't sent from here. */
 const isSeenInPool = ({ isPoolTx, isLocalSendTx }: BlockchainTransaction) => isPoolTx && !isLocalSendTx
 /** The phone's clock may have been wrong. */
-const isOverdue = ({ Time }: BlockchainTransaction, now: number) => Math.abs(now - Time) > POOL_TIME
+const isOverdue = ({ Time }: BlockchainTransaction, now: number) => Math.abs(now - Time) > DAY
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
 const WORTHLESS: FiatValues = { USD: '0', CNY: '0', JPY: '0', BTC: '0' }

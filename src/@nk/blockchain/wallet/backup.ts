@@ -1,8 +1,8 @@
 import { fieldsOf, isFields, textOf } from '@core/fields'
 import { createCoinWithInfo, kindNameOfCoin, mainCoinsOfChain } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
-import type { Source } from '../model'
 import { isMultiSigBTC } from '../coin/kinds'
+import type { Source } from '../model'
 import { isInBackup } from './holding'
 import type { WalletAccount } from './WalletAccount'
 

@@ -1,7 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
-import { readPages } from '../../coin/readPages'
 import { _t, BlockchainDef } from '@core/globals'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
+import { readPages } from '../../coin/readPages'
 import { lookUpOverdue } from '../../payment/lookUp'
 import { SentNonces } from '../../payment/nonces'
 import { ask, type Callback, fresh, LateAnswer, type Source, take } from '../../model'

@@ -189,7 +189,7 @@ export const readBlock = ({ timestamp, blockNum, hash }: TronBlock): TronBlock =
 })
 
 /** Or the phone's clock is wrong: then every server's block is as good. */
-export const isOutdated = ({ timestamp }: TronBlock) => Math.abs(Date.now() - timestamp) > OUTDATED
+const isOutdated = ({ timestamp }: TronBlock) => Math.abs(Date.now() - timestamp) > OUTDATED
 
 export const readPermissions = (data: { ownerPermission?: Permission; activePermissions?: Permission[] } | null) =>
   data && {

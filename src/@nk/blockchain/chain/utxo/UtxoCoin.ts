@@ -1,6 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
-import { readPages } from '../../coin/readPages'
 import { _t, StoreMgr } from '@core/globals'
+import { DAY } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
@@ -13,6 +13,7 @@ import { listFor, type Way } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
 import { isLayerToken } from '../../coin/kinds'
+import { readPages } from '../../coin/readPages'
 import { type CrystalBTC, type CrystalUTXO, maturityOf, type SpentMark } from './Crystal'
 import type { AddressBalance, AddressHistory, AddressUnspent } from './NorvikUtxoClient'
 import { type AddressOperation, NorvikUtxoClient, type UtxoNetwork, type UtxoSource } from './NorvikUtxoClient'
@@ -25,8 +26,8 @@ type CoinRecord = NewRecord<'CoinBTCMgr'>
 /** So many outputs are asked for one by one. */
 const FEW = 3
 const ASKED_AT_ONCE = 16
-/** In milliseconds. By then any server knows what a settled payment has spent. */
-const LONGEST_LAG = 86_400_000
+/** By then any server knows what a settled payment has spent. */
+const LONGEST_LAG = DAY
 const lacksInputs = (one: TransactionBTC) =>
   Math.abs(Date.now() - one.Time) < LONGEST_LAG && one.claims.length === 0 && one.TxDirection() === 'SEND'
 

@@ -1,6 +1,6 @@
 import { AppConfig, BlockchainDef, install, QRScanMgr, RedEvave } from '@core/globals'
-import { isEvmCoin } from '@nk/blockchain/coin/kinds'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { isEvmCoin } from '@nk/blockchain/coin/kinds'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { openWorld } from '@test/world'

@@ -8,6 +8,7 @@ import { LIMIT, SECOND } from '@core/spans'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import { isStableTokenV2 } from '@nk/blockchain/coin/kinds'
 import { coinsAt } from '@nk/blockchain/payment/sentFrom'
 import { RefusedError } from '@nk/blockchain/model'
 import { SwitcherListCell, TextInputA } from '../../ui/controls'
@@ -19,7 +20,6 @@ import { isLostAt } from './lostAt'
 import { emptyForm, feeAlone, type FormState, PaymentPage } from './PaymentPage'
 import type { Findings } from './questions'
 import { whyFailed } from '../../ui/whyFailed'
-import { isStableTokenV2 } from '@nk/blockchain/coin/kinds'
 
 type EvmTransaction = NorvikDAduriTransaction<object>
 

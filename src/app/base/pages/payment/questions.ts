@@ -5,6 +5,7 @@ import { Tools } from '@core/tools'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { isSharedCoin } from '@nk/blockchain/coin/kinds'
 import { lookUp } from '@nk/blockchain/payment/lookUp'
 import { type Nonces, standingOf } from '@nk/blockchain/payment/nonces'
 import { sentFrom } from '@nk/blockchain/payment/sentFrom'
@@ -23,7 +24,6 @@ import {
 } from '@nk/blockchain/payment/similar'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount, formatFee, shortAddress } from '../../ui/figures'
-import { isSharedCoin } from '@nk/blockchain/coin/kinds'
 import { mostPriceOf } from './feeScale'
 
 // All that a user is asked about a payment. Nothing else asks about its receiver, a repeat, its fee or its number

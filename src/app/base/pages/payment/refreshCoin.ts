@@ -4,9 +4,9 @@ import { LIMIT, SECOND } from '@core/spans'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { isEvmCoin, isLayerToken } from '@nk/blockchain/coin/kinds'
 import type { Page } from '../../ui/BasePage'
 import { whyFailed } from '../../ui/whyFailed'
-import { isEvmCoin, isLayerToken } from '@nk/blockchain/coin/kinds'
 
 interface Options {
   /** In ms. */

@@ -17,6 +17,7 @@ import { LIMIT } from '@core/spans'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { OKUSignatureLib } from '@nk/blockchain/chain/dovUruv/okuSignature'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { isStableTokenV2 } from '@nk/blockchain/coin/kinds'
 import type { KeyNode } from '@nk/blockchain/chain/keys'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -39,7 +40,6 @@ import { AddressCaveat, TokenCaveat } from './AddressCaveat'
 import { type NftList, TokenNftList } from './TokenNftList'
 import { FIRST_ROWS, TokenTxList, type TxList } from './TokenTxList'
 import { whyFailed } from '../../ui/whyFailed'
-import { isStableTokenV2 } from '@nk/blockchain/coin/kinds'
 
 export interface TokenHomeProps {
   token: BlockChainCoin

@@ -6,6 +6,7 @@ import { LIMIT } from '@core/spans'
 import { pause } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { isStableTokenV1 } from '@nk/blockchain/coin/kinds'
 import { SOON, useAppEvent, useDelay } from '../../ui/BasePage'
 import { EmptyView, NotLoadedView } from '../../ui/controls'
 import { RefreshListView, type RefreshList } from '../../ui/lists/RefreshListView'
@@ -14,7 +15,6 @@ import { useListLoad } from '../../ui/lists/useListLoad'
 import { TokenTxListCell } from './TokenTxListCell'
 import { asFarAsRead, stateOf } from './txRow'
 import { Spinner } from '../../ui/Spinner'
-import { isStableTokenV1 } from '@nk/blockchain/coin/kinds'
 
 export const FIRST_ROWS = 12
 /** How far down payments that wait for their block are looked for. */

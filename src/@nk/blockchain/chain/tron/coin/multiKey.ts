@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t, StoreMgr } from '@core/globals'
+import { HOUR } from '@core/spans'
 import { pause, Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take, UncertainError } from '../../../model'
@@ -13,8 +14,8 @@ import type { MultiKeyTransfer } from './multiKeyTransfers'
 
 /** What the chain takes for a permission update, in TRX. */
 export const ACTIVATION_FEE = 100
-/** Milliseconds in which a block can take a permission update. So long a data server may tell those from before, too. */
-export const UPDATE_LIFETIME = 3_600_000
+/** So long a block can take a permission update, and a data server may tell the permissions from before. */
+export const UPDATE_LIFETIME = HOUR
 const BLOCK_TIME = 3000
 /** So many blocks may pass until a data server knows of an update. */
 const MOST_BLOCKS = 5
@@ -195,7 +196,7 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
 
   /** Asks the chain: the account may have been activated from another phone. */
   async checkActivation(): Promise<boolean> {
-    if (!this.isActivity && (await this.askForPartners()) === 'same') this.keepActivity(true)
+    if (!this.isActivity && (await this.askForPartners()) === 'same') this.keepActivity()
     return this.isActivity
   }
   /** Another network doesn't know the account. */
@@ -208,20 +209,19 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
     const partners = await this.askForPartners()
     if (partners !== 'same')
       throw new Error(_t(partners === 'others' ? 'MultisigEToken.falseCode' : 'MultiKeyTRX.notActivated'))
-    this.keepActivity(true)
+    this.keepActivity()
   }
   /** A partner can also choose an address that leads to an account which the wallet has made with others, and holds no more. */
   async confirmFree(): Promise<void> {
     if ((await this.askForPartners()) === 'others') throw new Error(_t('MultisigEToken.falseCode'))
   }
-  /** Whether those who may pay together on the chain are the partners held here. Null where it doesn't know the account. */
-  private async askForPartners(): Promise<'same' | 'others' | 'none' | null> {
+  /** Whether those who may pay together on the chain are the partners held here. Null where one key still pays alone, or the account is new. */
+  private async askForPartners(): Promise<'same' | 'others' | null> {
     const { client, Address, Keys, Threshold } = this
     if (!client || !Address) return null
     const permissions = await this.ask<Permissions | null>((callback) => client.getAccountPermission(Address, callback))
     const [partners, another] = permissions?.ActivePermissions ?? []
-    if (!partners) return null
-    if (partners.keys.length < 2 && !another) return 'none'
+    if (!partners || (partners.keys.length < 2 && !another)) return null
     const { keys, threshold } = partners
     const areHeld =
       keys.length === Keys.length &&
@@ -249,9 +249,9 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
       await pause(BLOCK_TIME)
     }
   }
-  private keepActivity(isActivity: boolean): void {
-    this.isActivity = isActivity
-    this.updatePureProperty({ isActivity })
+  private keepActivity(): void {
+    this.isActivity = true
+    this.updatePureProperty({ isActivity: true })
   }
 
   override get DBKey(): string | null {
