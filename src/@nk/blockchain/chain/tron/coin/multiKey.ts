@@ -215,7 +215,7 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
   async confirmFree(): Promise<void> {
     if ((await this.askForPartners()) === 'others') throw new Error(_t('MultisigEToken.falseCode'))
   }
-  /** Whether those who may pay together on the chain are the partners held here. Null where one key still pays alone, or the account is new. */
+  /** Whether those who may pay together on the chain are the partners held here. Null where one key still pays alone. */
   private async askForPartners(): Promise<'same' | 'others' | null> {
     const { client, Address, Keys, Threshold } = this
     if (!client || !Address) return null
