@@ -19,6 +19,7 @@ const FRIEND = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
 
 /** Serves the metadata of a gift at `/meta/SIZE/ID`, and its picture of as many bytes. One of 0 bytes never ends. */
 async function strangersServer() {
+  let cutOff = 0
   const server = createServer((request, response) => {
     const [, folder, size = '', id] = request.url!.split('/')
     response.setHeader('access-control-allow-origin', '*')
@@ -31,7 +32,10 @@ async function strangersServer() {
     response.setHeader('content-type', 'image/png')
     if (Number(size)) return void response.end(randomBytes(Number(size)))
     const more = setInterval(() => response.writableNeedDrain || response.write(Buffer.alloc(200_000)), 10)
-    response.on('close', () => clearInterval(more))
+    response.on('close', () => {
+      clearInterval(more)
+      cutOff += 1
+    })
   })
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
   onTestFinished(() => {
@@ -39,13 +43,14 @@ async function strangersServer() {
     server.close()
   })
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  return url
+  /** How many of the endless ones the phone has had enough of. */
+  return { url, cutOff: () => cutOff }
 }
 
 test('pictures that strangers send make room for a payment', async () => {
   const evm = evmServer({ faucet: true })
   onTestFinished(evm.close)
-  const url = await strangersServer()
+  const { url, cutOff } = await strangersServer()
   const app = await openApp({ servers: { '/api/eth/v2': evm.handle } })
   const { page } = app
   const session = await page.context().newCDPSession(page)
@@ -54,13 +59,15 @@ test('pictures that strangers send make room for a payment', async () => {
   await limitStorage(40_000_000)
   await recoverWallet(app)
 
-  for (const [id, size] of [9_900_000, 9_900_000, 9_900_000, 0, 0].entries())
+  // The newest come first. What the endless ones have taken is free again only a while after they were cut off
+  for (const [id, size] of [0, 0, 9_900_000, 9_900_000, 9_900_000].entries())
     await evm.mintNft('single', OWN, 1000 + id, `${url}/meta/${size}/${id}`)
   await evm.mine()
   await page.getByRole('button', { name: 'ETH Ethereum' }).click()
   await page.getByRole('tab', { name: 'NFTs' }).click()
   const usage = () => page.evaluate(async () => (await navigator.storage.estimate()).usage!)
   await expect.poll(usage).toBeGreaterThan(29_700_000)
+  await expect.poll(cutOff).toBeGreaterThan(1)
   await limitStorage(await usage()) // other apps have taken the rest
 
   await page.getByRole('button', { name: 'Back', exact: true }).click()

@@ -107,6 +107,8 @@ test('sent payments are listed behind the PIN, and leave the list but not the hi
   const evm = evmServer({ faucet: true })
   const app = await openApp({ full: true, hasOwnBrowser: true, servers: { '/api/eth/v2': evm.handle } })
   await recoverWallet(app)
+  // The faucet mines a block when it is first asked for a token: the payment must come after the last one
+  await button(app, /^eSGD/).getByText('1000').waitFor()
   await signPayment(app, { coin: 'ETH Ethereum', to: ETH, amount: '1.25' })
   await button(app, 'Send now').click()
   await app.page.locator('.tx').first().getByText('−1.25').waitFor()
