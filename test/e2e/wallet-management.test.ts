@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
+import { wires } from '../../dev/evmServer/wires.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
 import { openApp } from '../app'
 import { coldDevice } from '../peers/coldDevice'
@@ -104,11 +105,11 @@ test('wallets are locked, unlocked, exported, deleted and imported', async () =>
 })
 
 test('sent payments are listed behind the PIN, and leave the list but not the history', async () => {
-  const evm = evmServer({ faucet: true })
+  // For each of these tokens the faucet mines a block once somebody asks for it, and the payment would be in that
+  const wire = { ...wires.ethereum, unlistedTokens: [], stableTokens: [] }
+  const evm = evmServer({ wire, faucet: true })
   const app = await openApp({ full: true, hasOwnBrowser: true, servers: { '/api/eth/v2': evm.handle } })
   await recoverWallet(app)
-  // The faucet mines a block when it is first asked for a token: the payment must come after the last one
-  await button(app, /^eSGD/).getByText('1000').waitFor()
   await signPayment(app, { coin: 'ETH Ethereum', to: ETH, amount: '1.25' })
   await button(app, 'Send now').click()
   await app.page.locator('.tx').first().getByText('−1.25').waitFor()
