@@ -37,8 +37,11 @@ async function use<Result>(work: (database: IDBPDatabase) => Promise<Result>): P
 
 const write = (key: string, data: string | null) =>
   use(async (opened) => {
-    const { store, done } = opened.transaction(TABLE, 'readwrite', { durability: 'strict' })
-    await Promise.all([data === null ? store.delete(key) : store.put(data, key), done])
+    const transaction = opened.transaction(TABLE, 'readwrite', { durability: 'strict' })
+    const { store, done } = transaction
+    const written = data === null ? store.delete(key) : store.put(data, key)
+    transaction.commit() // at once: a page that is closed right now would take it back
+    await Promise.all([written, done])
   })
 
 export const keyValueStore: KeyValueStore = {

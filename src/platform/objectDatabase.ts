@@ -459,6 +459,7 @@ export class ObjectDatabase {
       try {
         for (const mark of marks) transaction.objectStore(USED).put(true, mark)
         for (const [name, rows] of touched) this.request(transaction.objectStore(name), rows, batch.get(rows)!)
+        transaction.commit() // at once: a page that is closed right now would take it back
       } catch (error) {
         reject(error)
         transaction.abort()
