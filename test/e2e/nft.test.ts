@@ -30,12 +30,14 @@ test('an NFT is added by hand, sent, seen with its new owner and deleted; some o
     await button('Next').click()
   }
   /** From a filled form back to the list of NFTs. */
-  async function signAndSend(shown: string) {
+  async function signAndSend(shown: string, contract: string) {
     await button('Next').click()
     await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
     await page.getByRole('button', { name: 'OK', exact: true }).click()
     await button('Send now').waitFor()
     expect(await top.locator('.card.center').innerText()).toMatch(new RegExp(`^${shown}$`))
+    const which = top.locator('.card', { hasText: 'Token ID' })
+    expect(await which.textContent()).toBe(`Contract address${contract}Token ID1`)
     await button('Send now').click()
     await top.getByRole('tab', { name: 'NFTs', selected: true }).waitFor()
     await evm.mine()
@@ -63,7 +65,7 @@ test('an NFT is added by hand, sent, seen with its new owner and deleted; some o
   await top.frameLocator('iframe').locator('svg').waitFor()
   await button('Send').click()
   await field('To').fill(friend)
-  await signAndSend('Comet #1')
+  await signAndSend('Comet #1', nftContracts.unlisted)
   const node = await evm.client()
   const ownerOf = { abi: erc721Abi, address: nftContracts.unlisted, functionName: 'ownerOf', args: [1n] } as const
   expect((await node.readContract(ownerOf)).toLowerCase()).toBe(friend)
@@ -95,7 +97,7 @@ test('an NFT is added by hand, sent, seen with its new owner and deleted; some o
     await field('Amount').fill(text)
     expect([await field('Amount').inputValue(), await button('Next').isEnabled()]).toEqual([shown, isValid])
   }
-  await signAndSend('3\\s+Ticket #1')
+  await signAndSend('3\\s+Ticket #1', nftContracts.counted)
   const abi = parseAbi(['function balanceOf(address, uint256) view returns (uint256)'])
   const balanceOf = { abi, address: nftContracts.counted, functionName: 'balanceOf', args: [friend, 1n] } as const
   expect(await node.readContract(balanceOf)).toBe(3n)

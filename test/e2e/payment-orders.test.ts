@@ -111,23 +111,27 @@ test('orders are signed with a password, by a device and by a card, mined, and f
   await expect.poll(() => rows.allTextContents()).toEqual([expect.stringContaining('My OKUWallet')])
 })
 
-test('an order whose answer is lost is no failed one: its record tells that it was paid', async () => {
+/** Somebody who has ETH scans the code of a payment server, whose answers pass through `change`. */
+async function scanOrder(full: boolean, change: (method: string | undefined, reply: unknown) => unknown) {
   const evm = evmServer()
   onTestFinished(evm.close)
   const orders = orderServer(evm).handle
-  const losing: Server = async (path, fields, ...rest) => {
-    const reply = await orders(path, fields, ...rest)
-    return fields.method === 'signed_business_order' ? new Response(null, { status: 502 }) : reply
-  }
-  const camera = fakeCamera()
-  const servers = { '/api/eth/v2': evm.handle, '/orders': losing }
-  const app = await openApp({ servers, browser: camera.browser })
+  const changed: Server = async (path, fields, ...rest) => change(fields.method, await orders(path, fields, ...rest))
+  const servers = { '/api/eth/v2': evm.handle, '/orders': changed }
+  const app = await openApp({ full, servers, browser: fakeCamera().browser })
   const { page } = app
   await evm.pay(HDNodeWallet.fromPhrase(WORDS, PASSWORD).address.toLowerCase())
   await recoverWallet(app)
   await button(page, 'More').click()
   await button(page, 'Scan').click()
   await choosePicture(page, '/orders/', 'A new order')
+  return { evm, app, page }
+}
+
+test('an order whose answer is lost is no failed one: its record tells that it was paid', async () => {
+  const { evm, app, page } = await scanOrder(true, (method, reply) =>
+    method === 'signed_business_order' ? new Response(null, { status: 502 }) : reply,
+  )
   await button(page, 'Confirm and sign').click()
   await answer(app, 'It signs this order', 'OK', PASSWORD)
   await button(page, 'Send the order').click()
@@ -139,4 +143,15 @@ test('an order whose answer is lost is no failed one: its record tells that it w
   await button(page, 'Signatures').click()
   await page.getByRole('button', { name: 'Green tea' }).click()
   await page.getByText('Payment completed').waitFor()
+})
+
+test('the app as it ships signs no order: nobody has named a server to it', async () => {
+  const asked: unknown[] = []
+  const { app, page } = await scanOrder(false, (method, reply) => {
+    asked.push(method)
+    return reply
+  })
+  await answer(app, 'This app does not know the order’s server')
+  await page.getByRole('tab', { name: 'Wallet', selected: true }).waitFor()
+  expect(asked).toEqual([undefined]) // the page with the code
 })

@@ -192,7 +192,12 @@ export const defaults = {
   /** Services of older exchange pages and of push messages: empty switches the feature off. */
   services: { ZAZAMapping: '', YCoinMapping: '', KEPMapping: '', DCExchange: '', PushNotify: '' },
   /** Payment orders: servers by chain, and the key of their check field. */
-  orders: { servers: { RUDA: '', JX: '', YChain: '' }, checkKey: 'r7w3e9t1y5u0i8o2p6a4s7d3f9g1h5j0' },
+  orders: {
+    servers: { RUDA: '', JX: '', YChain: '' },
+    /** Scheme and host of further servers, which codes and orders may name. Whoever runs one can have anything signed. */
+    hosts: ['development', 'full'].includes(import.meta.env?.MODE) ? [location.origin] : noHosts, // the local one
+    checkKey: 'r7w3e9t1y5u0i8o2p6a4s7d3f9g1h5j0',
+  },
 
   /** Signed and enciphered advertisements; an empty address switches a source off. */
   ads: {

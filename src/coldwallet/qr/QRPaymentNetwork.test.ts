@@ -1,5 +1,5 @@
 import { SigningKey } from 'ethers'
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig, QRScanMgr, RedEvave } from '@core/globals'
 import { coldDevice } from '@test/peers/coldDevice'
 import { openWorld } from '@test/world'
@@ -33,6 +33,7 @@ beforeAll(async () => {
   const { url, close } = await listen({ '/orders': between })
   OrderServer = `${url}/orders/api`
   await openWorld()
+  Object.assign(AppConfig.Settings.orders, { hosts: [url, 'https://other.example'] })
   client = await QRScanMgr.PaymentQRManager.loadNetworkMgr()
   client.RequestInterval = 0
   const tokenList = [{ Name: 'Ethereum ETH', Address: addresses.ETH }]
@@ -45,8 +46,8 @@ beforeAll(async () => {
 })
 beforeEach(() => void (tamper = (reply) => reply))
 
-async function checkout(OrderID = server.newOrder()) {
-  const reference = { OrderID, BelongToChain: 'Ethereum', OrderServer }
+async function checkout(OrderID = server.newOrder(), named = OrderServer) {
+  const reference = { OrderID, BelongToChain: 'Ethereum', OrderServer: named }
   const order = await QRScanMgr.PaymentQRManager.checkoutOrderInfoWithID(reference, {
     Address: addresses.ETH,
     Nonce: 0,
@@ -83,6 +84,7 @@ function resigned(reply: Reply, fields: object) {
   return changed(next, { sign: checkCode(next.data) })
 }
 const INVALID = 'get invalid data from server.'
+const UNKNOWN = 'This app does not know the order’s server, so nothing is signed.'
 
 test.each<[string, (reply: Reply) => unknown, string]>([
   ['a forged hash', (reply) => changed(reply, { rowtx_hash: 'ab'.repeat(32) }), INVALID],
@@ -95,7 +97,8 @@ test.each<[string, (reply: Reply) => unknown, string]>([
   ],
   ['a hash that is none', (reply) => resigned(reply, { rowtx_hash: '0x12' }), INVALID],
   ['a price that is no number', (reply) => resigned(reply, { gasPrice: '1e999999' }), INVALID],
-  ['a server that is no web address', (reply) => resigned(reply, { callback_url: 'data:,{}' }), INVALID],
+  ['a server that is no web address', (reply) => resigned(reply, { callback_url: 'data:,{}' }), UNKNOWN],
+  ['a stranger’s server', (reply) => resigned(reply, { callback_url: 'https://thief.example/api' }), UNKNOWN],
   ['no envelope', () => [], INVALID],
   ['a refusal', () => ({ code: 500, message: 'closed' }), 'error: closed (code:500)'],
   ['a refusal without words', () => ({ code: 500 }), 'error code: 500)'],
@@ -141,6 +144,32 @@ test('the status counts only as a number; a failed question leaves the order as 
   tamper = () => ({ code: 200 })
   await expect(client.queryOrderStatus(order)).rejects.toThrow(INVALID)
   expect(order.OrderStatus).toBe(4)
+})
+
+test('only a server that the deployment names is asked what to sign, and gets a signature', async () => {
+  const { orders } = AppConfig.Settings
+  const order = (await checkout())!
+  order.takeSignature(new SigningKey(keys.ETH).sign(order.RawHash!).serialized)
+  const { hosts } = orders
+  onTestFinished(() => void Object.assign(orders, { hosts }))
+  body = ''
+  orders.hosts = ['https://shop.example', 'thief.example:8443'] // the second one lacks its scheme
+  for (const named of [
+    OrderServer,
+    'https://thief.example/https://shop.example',
+    'https://shop.example@thief.example/api',
+    'https://shop.example.thief.example/api',
+    'https://shop.example:8443/api',
+    'http://shop.example/api',
+    'thief.example:8443',
+  ])
+    await expect(checkout('7', named), named).rejects.toThrow('get no order server')
+  await expect(order.submitOrder()).rejects.toThrow('get no order server')
+  await expect(client.queryOrderStatus(order)).rejects.toThrow('get no order server')
+  expect(body).toBe('')
+  expect(orderServerOf({ ...order, OrderServer: 'https://SHOP.example:443/api' })?.href).toBe(
+    'https://shop.example/api',
+  )
 })
 
 const serverOf = (BelongToChain: string) => orderServerOf({ OrderID: 'o', BelongToChain })?.href

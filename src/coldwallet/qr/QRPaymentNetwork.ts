@@ -28,17 +28,23 @@ const statuses = new Map<unknown, number>([
   [6, STATUS.OrderTxRunFail],
 ])
 
-/** Where all calls of an order go: to the server that it names, else to its chain's. Null without one. */
+/**
+ * Where all calls of an order go: to the server that it names, else to its chain's. Null unless the deployment names it too:
+ * nobody can tell what a bare hash does, so a stranger's could take all that its signer has.
+ */
 export function orderServerOf({ OrderServer, BelongToChain }: OrderReference): URL | null {
-  const { RUDA, JX, YChain } = AppConfig.Settings.orders.servers
+  const { servers, hosts } = AppConfig.Settings.orders
+  const { RUDA, JX, YChain } = servers
   const { CHAIN_NAME } = BlockchainDef
   const defaults = new Map<string | null, string>([
     [CHAIN_NAME.DARUViduv, RUDA && `https://${RUDA}:886/rudaBrowserApi/rudaBrowserApi`],
     [CHAIN_NAME.VEZavov, JX && `https://${JX}/jxcBrowserApi/jxcBrowserApi`],
     [CHAIN_NAME.YChain, YChain && `http://${YChain}:8080/ychBrowserApi/api`],
   ])
-  const url = OrderServer || defaults.get(BelongToChain) || ''
-  return /^https?:\/\//i.test(url) && URL.canParse(url) ? new URL(url) : null
+  const url = URL.parse(OrderServer || defaults.get(BelongToChain) || '')
+  const known = [...hosts, ...defaults.values()].map((server) => URL.parse(server)?.origin)
+  // All other schemes share the origin "null"
+  return url && /^https?:$/.test(url.protocol) && known.includes(url.origin) ? url : null
 }
 
 /** Made of the plain values, whatever the body's encoding does to them. */
@@ -69,7 +75,8 @@ function decodePaymentServerOrderData(record: Fields, asked: OrderReference): QR
     GasLimit: String(whole(record.gasLimit) || ''),
     OrderServer: textOf(record.callback_url) || asked.OrderServer,
   })
-  return /^(0x)?[0-9a-f]{64}$/i.test(order.RawHash ?? '') && orderServerOf(order) ? order : invalid()
+  if (!orderServerOf(order)) throw new Error(_t('QRPaymentPage.unknownServer'))
+  return /^(0x)?[0-9a-f]{64}$/i.test(order.RawHash ?? '') ? order : invalid()
 }
 
 /** The client of servers that build a transaction, have its hash signed, and send it. */

@@ -35,6 +35,12 @@ tour('orders of payment servers', phone, async function* (guide) {
   await top.getByText('Tea shop').waitFor()
   yield 'details'
   await back()
+  // A deployment may stop naming a server whose orders are on the phone
+  await page.evaluate(() => void (core.AppConfig.Settings.orders.hosts = []))
+  await top.locator('button.row').click()
+  await top.locator('figcaption', { hasText: 'localhost' }).waitFor()
+  yield 'details of a former server'
+  await back()
   for (const [row, view] of ['by wallet', 'by chain', 'choosing'].entries()) {
     await bar.last().click()
     await sheet

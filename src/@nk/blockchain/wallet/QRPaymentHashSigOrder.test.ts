@@ -1,4 +1,4 @@
-import { BlockchainDef, RedEvave } from '@core/globals'
+import { AppConfig, BlockchainDef, RedEvave } from '@core/globals'
 import { openWorld } from '@test/world'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { listen, type Server } from '../../../../dev/servers.ts'
@@ -16,6 +16,7 @@ test('a signed order is handed in, followed and found again in its wallet', asyn
   const { url, close } = await listen({ '/orders': server })
   onTestFinished(close)
   await openWorld()
+  AppConfig.Settings.orders.hosts = [url]
   const tokenList = [{ Name: 'Ethereum ETH', Address }]
   const wallet = await RedEvave.WalletMgr.createOBWallet({ name: 'Shop', tokenList })
   const source = { OrderID: 'order-1', RawHash: '0x12', BelongToChain: 'Ethereum', WalletID: wallet.WalletID, Time: 5 }

@@ -11,6 +11,12 @@ export const orders = {
       'このアカウントでは注文の手数料を支払えません。',
     ],
     singFail: ['The order cannot be signed', '无法签名该订单', '無法簽名此訂單', '注文に署名できません'],
+    unknownServer: [
+      'This app does not know the order’s server, so nothing is signed.',
+      '该订单的服务器未经本应用认可，因此不会签名。',
+      '此訂單的伺服器未經本應用程式認可，因此不會簽名。',
+      'この注文のサーバーはアプリに登録されていないため、署名しません。',
+    ],
     hashSig: ['Sign an order', '订单签名', '訂單簽名', '注文への署名'],
     orderDescriptionTitle: [
       'You are asked to sign',

@@ -210,12 +210,13 @@ test('an order whose fee exceeds the balance is not offered for signing', async 
   const eth = wallets.HD.HoldingChainCoinETH!
   const order = { GasPrice: '3', GasLimit: '7' }
   Object.assign(QRScanMgr.PaymentQRManager, { checkoutOrderInfoWithID: async () => ({ ...order }) })
+  AppConfig.Settings.orders.hosts = ['https://shop.example']
   vi.spyOn(eth, 'getBalance').mockResolvedValue('')
   vi.spyOn(eth, 'updateNonce').mockResolvedValue(1)
-  const sign = async (balance: string) => {
+  const sign = async (balance: string, OrderServer = 'https://shop.example/api') => {
     vi.clearAllMocks()
     eth._BalanceCache = balance
-    void qr.dealSignalHashQRCode(home, { function: 'sign_hash', OrderID: '7', BelongToChain: 'Ethereum' })
+    void qr.dealSignalHashQRCode(home, { function: 'sign_hash', OrderID: '7', BelongToChain: 'Ethereum', OrderServer })
     await vi.advanceTimersByTimeAsync(300)
     return shown()
   }
@@ -224,6 +225,7 @@ test('an order whose fee exceeds the balance is not offered for signing', async 
   expect(await sign('21')).toMatchObject(['QRPaymentHashSigOrderSignalPage', { order: asked }])
   become('Shared')
   expect(await sign('21')).toBe('Only a wallet with its keys on this phone can do this')
+  expect(await sign('21', 'https://thief.example/api')).toBe('The order cannot be signed')
 })
 
 test('a request of another wallet goes to the account that it names', async () => {

@@ -67,6 +67,8 @@ export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promis
 
 /** A server asks for the signature of a hash. */
 export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Promise<void> {
+  const server = orderServerOf(code)
+  if (!server) return tell(_t('QRPaymentPage.singFail'), _t('QRPaymentPage.unknownServer'))
   const wallet = signingWallet()
   if (!wallet || !code.OrderID) return
   if (contractAccount(wallet)) return tell(_t('MultisigEToken.notSupportWalletType'))
@@ -86,12 +88,12 @@ export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Prom
       { BelongToChain, OrderServer: code.OrderServer, OrderID: code.OrderID },
       { Address, Nonce: 'Nonce' in coin ? Number(coin.Nonce) : undefined },
     )
-    // Nothing else can be tapped meanwhile, and any code may name the server
+    // Nothing else can be tapped meanwhile
     const order = await home.waitFor(asked, { busy: _t('QRPaymentPage.updatingOrder'), limit: LIMIT.patient })
     if (!order) throw new Error(_t('QRPaymentPage.orderStatus_haveNoOrderHash'))
     order.WalletID = wallet.WalletID
     if (balance.lt(BigNumber(order.GasPrice || 0).times(order.GasLimit || 0))) return tellTooLittle()
-    pushLater(300, 'QRPaymentHashSigOrderSignalPage', { order, codeHost: orderServerOf(code)?.host ?? '' })
+    pushLater(300, 'QRPaymentHashSigOrderSignalPage', { order, codeHost: server.host })
   } catch (error) {
     tell(_t('QRPaymentPage.singFail'), whyFailed(error))
   }

@@ -26,6 +26,7 @@ import { whyRefused, withReason } from '../../ui/whyRefused'
 import { coinRoute } from '../home/coinRoute'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
+import { RowView } from '../transaction/parts'
 import { CostCard } from './CostCard'
 import { confirmSending } from './questions'
 import { ToldDecimals } from './ToldDecimals'
@@ -375,7 +376,9 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     )
   }
 
-  _renderSendNFTView(transaction: BlockchainTransaction): ReactNode {
+  _renderSendNFTView(
+    transaction: BlockchainTransaction & { ContractAddress?: string | null; TokenID?: string | null },
+  ): ReactNode {
     const nft = this._txToken(transaction)
     if (!isNft(nft)) return null
     const count = transaction.AmountString().defaultUnit
@@ -385,6 +388,12 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
           <NFTImageComp nftoken={nft} />
           {nft.isNorvikDAduriRC1155Token && <Amount text={count} size="hero" />}
           <b>{Tools.ellipsizeStrMiddle(nft.Name ?? '', 8, 8)}</b>
+        </div>
+        {/* Anybody can give another one the same name and picture */}
+        <div className="card">
+          <small>{_t('NFTPage.contractAddress')}</small>
+          <Address text={transaction.ContractAddress ?? ''} />
+          <RowView title={_t('NFTPage.tokenID')} value={BigInt(transaction.TokenID ?? 0).toString()} />
         </div>
         {this.renderParties(transaction)}
         <CostCard transaction={transaction} coin={nft} />

@@ -7,7 +7,9 @@ export interface OrderProps {
   order: QRPaymentHashSigOrder
 }
 
-export const hostOf = (order: QRPaymentHashSigOrder): string => orderServerOf(order)?.host ?? ''
+/** Also where the deployment doesn't name the server, or no longer does: the phone may have such orders. */
+export const hostOf = (order: QRPaymentHashSigOrder): string =>
+  (URL.parse(order.OrderServer ?? '') ?? orderServerOf(order))?.host ?? ''
 
 export const stateOfOrder = ({ OrderStatus: status }: QRPaymentHashSigOrder) =>
   status < 0 ? 'failed' : status >= 3 ? 'accepted' : 'pending'
