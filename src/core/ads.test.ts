@@ -1,7 +1,7 @@
 import { listen } from '../../dev/servers'
 import { openWorld } from '@test/world'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ADManager, encodeAdSource, WheelADManager, WheelAdvertisement } from './ads'
+import { ADManager, WheelADManager, WheelAdvertisement } from './ads'
 import { AppFileSys } from './files'
 import { AppConfig, StoreMgr } from './globals'
 import { DAY } from './spans'
@@ -18,6 +18,15 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
+/** What a source answers. */
+function answerWith(
+  source: { id: string; endDate: number; img?: string; imgMD5?: string },
+  seal: typeof AppConfig.Settings.ads.wheel,
+) {
+  const ad = Tools.AESEncrypt(JSON.stringify(source), Tools.keyOf(seal.password))
+  return { id: source.id, endDate: source.endDate, ad, sign: Tools.toHash(seal.prefix + ad + seal.suffix) }
+}
+
 test('an advertisement is shown only when it is whole, signed and in time', async () => {
   const seal = AppConfig.Settings.ads.splash
   const source = {
@@ -33,10 +42,10 @@ test('an advertisement is shown only when it is whole, signed and in time', asyn
     await manager.syncRemoteSplashAdData()
     return manager.SplashScreenAd?.ID
   }
-  expect(await shown(encodeAdSource({ ...source, imgMD5: Tools.MD5('another') }, seal))).toBeUndefined()
-  expect(await shown({ ...encodeAdSource(source, seal), sign: 'forged' })).toBeUndefined()
-  expect(await shown({ ...encodeAdSource(source, seal), endDate: 1 })).toBeUndefined()
-  expect(await shown(encodeAdSource(source, seal))).toBe(source.id)
+  expect(await shown(answerWith({ ...source, imgMD5: Tools.MD5('another') }, seal))).toBeUndefined()
+  expect(await shown({ ...answerWith(source, seal), sign: 'forged' })).toBeUndefined()
+  expect(await shown({ ...answerWith(source, seal), endDate: 1 })).toBeUndefined()
+  expect(await shown(answerWith(source, seal))).toBe(source.id)
   expect(await AppFileSys.list('/adDir/splash')).toEqual(['/adDir/splash/ADImage_..-..-7.png'])
   expect((await new ADManager().loadSplashAdDataFromStore()).ShowImage).toMatch(/^blob:/)
   expect(await shown({ id: 'clean' })).toBeUndefined()
@@ -46,8 +55,8 @@ test('an advertisement is shown only when it is whole, signed and in time', asyn
 test('a banner is kept until it expires, and then leaves nothing behind', async () => {
   const { splash, wheel } = AppConfig.Settings.ads
   const source = { id: '3', endDate: tomorrow, imgZip: 'https://ads.example/3.zip' }
-  expect(WheelAdvertisement.decodeAdSource(encodeAdSource(source, splash))).toBeNull()
-  const decoded = WheelAdvertisement.decodeAdSource(encodeAdSource(source, wheel))!
+  expect(WheelAdvertisement.decodeAdSource(answerWith(source, splash))).toBeNull()
+  const decoded = WheelAdvertisement.decodeAdSource(answerWith(source, wheel))!
   const folder = '/adDir/defiWheel/WheelAd_3'
   for (const name of ['1.png', '2.png', 'note.txt']) await AppFileSys.write(`${folder}/${name}`, new Blob([name]))
 

@@ -52,12 +52,6 @@ function decodeAdSource<Source extends { id: string }>({ ad, sign }: SourceReply
   const source = Tools.JSONParse<Source>(Tools.AESDecrypt(ad, Tools.keyOf(seal.password)))
   return source?.id ? source : null
 }
-/** As a source makes them. */
-export function encodeAdSource(source: SplashSource | WheelSource, seal: Seal): Required<SourceReply> {
-  const ad = Tools.AESEncrypt(JSON.stringify(source), Tools.keyOf(seal.password))
-  return { id: source.id, endDate: source.endDate ?? 0, ad, sign: signAdStr(ad, seal) }
-}
-
 class StoredAd {
   readonly ID: string | null
   readonly EndDate: number

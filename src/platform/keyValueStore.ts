@@ -9,10 +9,13 @@ export interface KeyValueStore {
   /** Rejects a key that holds nothing. */
   load(record: { key: string }): Promise<string>
   remove(record: { key: string }): Promise<void>
+  /** Settles when no text is on its way to the disk any more. Whoever saved one is told if it didn't get there. */
+  flushed(): Promise<void>
 }
 
 const TABLE = 'texts'
 let database: Promise<IDBPDatabase> | undefined
+let writing: Promise<unknown> = Promise.resolve()
 
 const connect = () =>
   openDB('keyValueStore', 1, { ...lettingGo, upgrade: (created) => void created.createObjectStore(TABLE) }).catch(
@@ -35,14 +38,17 @@ async function use<Result>(work: (database: IDBPDatabase) => Promise<Result>): P
   }
 }
 
-const write = (key: string, data: string | null) =>
-  use(async (opened) => {
+function write(key: string, data: string | null): Promise<void> {
+  const written = use(async (opened) => {
     const transaction = opened.transaction(TABLE, 'readwrite', { durability: 'strict' })
     const { store, done } = transaction
-    const written = data === null ? store.delete(key) : store.put(data, key)
+    const request = data === null ? store.delete(key) : store.put(data, key)
     transaction.commit() // at once: a page that is closed right now would take it back
-    await Promise.all([written, done])
+    await Promise.all([request, done])
   })
+  writing = Promise.allSettled([writing, written])
+  return written
+}
 
 export const keyValueStore: KeyValueStore = {
   async open() {
@@ -55,4 +61,5 @@ export const keyValueStore: KeyValueStore = {
     return data
   },
   remove: ({ key }) => write(key, null),
+  flushed: async () => void (await writing),
 }

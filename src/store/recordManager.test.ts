@@ -190,6 +190,13 @@ test('what the disk refuses is repeated once, then kept for the next time', asyn
   expect(put).not.toHaveBeenCalled() // nothing is new
 })
 
+test('texts, such as settings, are saved with all else', async () => {
+  const isSaved = vi.fn()
+  void stores.AppAsyncStore.save({ key: 'k', data: 'd' }).then(isSaved)
+  await stores.flushed()
+  expect(isSaved).toHaveBeenCalledOnce()
+})
+
 test('an older file gains record types and fields, and loses nothing', async () => {
   indexedDB = new IDBFactory()
   const old = await openDB('polygonDB', 1, {

@@ -19,7 +19,8 @@ import { managers, tables, type Managers, type New, type RecordManager, type Rec
  * Each file with its schema version. It rises whenever one of its record types changes: an older build would drop the new
  * fields, and leaves the file alone instead. New record types come without a new version.
  */
-const files = {
+export const files = {
+  business: [18, business],
   main: [2, main],
   ethereumTestDB: [24, chains.ethereumTestDB],
   selvoraChainDB: [8, chains.selvoraChainDB],
@@ -95,12 +96,13 @@ export async function openStores(): Promise<StoreManager> {
   let save: (() => Promise<void>) | undefined
   const isFree = await claimStorage(async () => save?.()).catch((error: unknown) => Promise.reject(closedBy(error)))
   if (!isFree) throw new StoresClosed('common.openInAnotherTab')
-  const opening = Object.entries(files).map(async ([name, [version, types]]) => {
+  const { business: ofBusiness, ...others } = files
+  const opening = Object.entries(others).map(async ([name, [version, types]]) => {
     const file = await openFile(name, version, types)
     return { file, managers: managers(file, types) }
   })
   const [businessFile, , ...opened] = await Promise.all([
-    openFile('business', 18, business),
+    openFile('business', ...ofBusiness),
     platform.keyValueStore.open().catch((error: unknown) => console.error("the settings can't be read:", error)),
     ...opening,
   ])
@@ -111,7 +113,7 @@ export async function openStores(): Promise<StoreManager> {
   const readHistories = async () => void (await Promise.all(all.map((file) => file.readHistories())))
   const flushed = async () => {
     try {
-      await Promise.all(all.map((file) => file.flushed()))
+      await Promise.all([platform.keyValueStore, ...all].map((file) => file.flushed()))
     } catch (cause) {
       throw new Error(_t(isStorageFull(cause) ? 'common.notSaved' : 'common.saveFailed'), { cause })
     }

@@ -29,7 +29,7 @@ tour('multisig', phone, async function* ({ page, top, bar, foot, sheet, open, sh
   await sheet.locator('.wheel').last().waitFor()
   yield 'create, picker'
   await sheet.getByRole('button').last().click()
-  await sheet.waitFor({ state: 'hidden' })
+  await sheet.waitFor({ state: 'detached' })
   await top.locator('textarea:visible').first().fill(PARTNERS[0]!)
   await top.locator('textarea:visible').last().fill(PARTNERS[0]!)
   yield 'create, wrong'

@@ -82,7 +82,7 @@ const NEWEST = 30
 /** And nothing more is known of it: it wasn't sent from here. */
 const isSeenInPool = ({ isPoolTx, isLocalSendTx }: BlockchainTransaction) => isPoolTx && !isLocalSendTx
 /** The phone's clock may have been wrong. */
-const isOverdue = ({ Time }: BlockchainTransaction, now: number) => Math.abs(now - Time) > DAY
+const isDayOld = ({ Time }: BlockchainTransaction, now: number) => Math.abs(now - Time) > DAY
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
 const WORTHLESS: FiatValues = { USD: '0', CNY: '0', JPY: '0', BTC: '0' }
@@ -552,7 +552,7 @@ export class BlockChainCoin<
     const isStale = (one: T) =>
       (!one.isLocalSendTx || one.isOfAnotherCoin) &&
       (one.isPoolTx || (one.isOpen && one.BlockNumber <= 0)) &&
-      isOverdue(one, now)
+      isDayOld(one, now)
     const stale = this.Transactions.filter(isStale)
     for (const one of stale)
       if (one.isLocalSendTx)

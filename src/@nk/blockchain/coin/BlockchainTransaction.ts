@@ -473,7 +473,10 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return this.isLocalSendTx && !!Coin && !isPayer
   }
 
-  /** What was signed here says what it pays and claims. Until a block has it, its time is the phone's, and no block is older. */
+  /**
+   * Of a payment that was sent from here, a server changes nothing that was signed. Nor its time before a block has it, and no block
+   * is older than the payment.
+   */
   private withoutSigned(changed: Source<R>): Source<R> {
     if (!this.isLocalSendTx) return changed
     const isOpen = changed.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING && !changed.ConfirmBlock

@@ -151,8 +151,8 @@ export class DataServerClient extends MultilineHttpRequest {
     this.pushRequest(this.request('POST', path, data, callback, read, options))
   }
   /**
-   * Posts for a page of a history. Behind one that has nothing new for the coin there may be more: then the next one is asked
-   * for. Rows of one block stand in the server's order alone, so a question may begin too early.
+   * Posts for a page of a history. The rows of one block come in the server's own order, so a page may have nothing new for the
+   * coin while there is more behind it: then the next page is asked for.
    */
   protected page<T extends { readonly transactionList: readonly Source[] }>(
     path: string,
@@ -167,35 +167,36 @@ export class DataServerClient extends MultilineHttpRequest {
       /** Rows that `read` leaves out may be sound ones of other tokens. */
       readonly isMixed?: true
     } = {},
-    earlier: readonly Source[] = [],
-    pagesLeft = MOST_PAGES,
   ): void {
     const [direction, height, hash] = cursor
     const known = new Set<unknown>(options.held?.map(({ Hash }) => Hash))
     const isNews = (row: Source) => !known.has(row.Hash) && !options.leavesOut?.(row)
-    let end: ReturnType<typeof endOf>
-    const goOn: Callback<T> = (reply) => {
-      if (!reply.data) return callback(reply)
-      const { transactionList: rows } = reply.data
-      const transactionList = [...earlier, ...rows]
-      if (rows.some(isNews) || !end || end.hash === data[hash] || pagesLeft === 1) {
-        // Where no row at all can be read, nobody knows what there is
-        const isUnread = transactionList.length === 0 && (!!end || pagesLeft < MOST_PAGES)
-        if (isUnread && known.size === 0 && !options.isMixed)
-          return callback({ ...failure(_t('common.unclearAnswer')), isUncertain: true })
-        return callback({ ...reply, data: { ...reply.data, transactionList } })
-      }
-      const next = { ...data, [direction]: data[direction] ?? 'desc', [height]: end.height, [hash]: end.hash }
-      this.page(path, next, cursor, callback, read, options, transactionList, pagesLeft - 1)
-    }
-    const readPage = (page: unknown) => {
-      const rows = pageOf(page)
-      end = endOf(rows, data[direction] === 'asc')
-      return read(rows)
-    }
     const isNothing = ({ transactionList }: T) => known.size === 0 && isEmpty(transactionList)
-    const request = this.request('POST', path, data, goOn, readPage, { ...options, isNothing })
-    this.pushRequest({ ...request, canWaitUntil: Date.now() + PATIENCE })
+    const ask = (fields: Fields, earlier: readonly Source[], pagesLeft: number): void => {
+      let end: ReturnType<typeof endOf>
+      const goOn: Callback<T> = (reply) => {
+        if (!reply.data) return callback(reply)
+        const { transactionList: rows } = reply.data
+        const transactionList = [...earlier, ...rows]
+        if (rows.some(isNews) || !end || end.hash === fields[hash] || pagesLeft === 1) {
+          // Where no row at all can be read, nobody knows what there is
+          const isUnread = transactionList.length === 0 && (!!end || pagesLeft < MOST_PAGES)
+          if (isUnread && known.size === 0 && !options.isMixed)
+            return callback({ ...failure(_t('common.unclearAnswer')), isUncertain: true })
+          return callback({ ...reply, data: { ...reply.data, transactionList } })
+        }
+        const next = { [direction]: fields[direction] ?? 'desc', [height]: end.height, [hash]: end.hash }
+        ask({ ...fields, ...next }, transactionList, pagesLeft - 1)
+      }
+      const readPage = (page: unknown) => {
+        const rows = pageOf(page)
+        end = endOf(rows, fields[direction] === 'asc')
+        return read(rows)
+      }
+      const request = this.request('POST', path, fields, goOn, readPage, { ...options, isNothing })
+      this.pushRequest({ ...request, canWaitUntil: Date.now() + PATIENCE })
+    }
+    ask(data, [], MOST_PAGES)
   }
   /** Tries one base after the other until one takes it. */
   protected send<D, T>(path: string, data: Fields, callback: Callback<T>, read: (data: D) => T, options?: Options<T>) {

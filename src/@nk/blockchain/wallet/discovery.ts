@@ -88,7 +88,7 @@ async function addTokens(
   if (marks.size > noted) saveJoined(marks)
   return added
 }
-/** Without them the balance would be any number. The next search tries again. */
+/** Without its decimals a token's balance would be any number. The next search tries again. */
 const learnsDecimals = (coin: BlockChainCoin): Promise<boolean> =>
   coin.checkDecimals().then(
     () => true,

@@ -56,7 +56,7 @@ export async function refreshSentRecords(records: readonly SentRecord[]): Promis
 export function forgetSentRecords(records: readonly SentRecord[]): SentRecord[] {
   return records.filter(({ coin, transaction, copies }) => {
     if (transaction.isWaiting) return true
-    // As somebody else's it would hold its coins for good
+    // Without its mark a dead payment would count as somebody else's, and hold its coins for good
     const isNothing = transaction.state === 'dead' && !!transaction.InputCrystals
     if (!isNothing && !transaction.updatePureProperty({ isLocalSendTx: false })) return true
     for (const one of [transaction, ...copies]) one.isLocalSendTx = false

@@ -1,0 +1,15 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import { expect, test } from 'vitest'
+import { files } from './storeMgr'
+
+// Kept beside this test. After a change, raise the version and run it with `-u`
+test('records change with their file’s version', () => {
+  for (const [file, [version, types]] of Object.entries(files))
+    for (const [name, { key, fields }] of Object.entries(types)) {
+      const form = bytesToHex(sha256(utf8ToBytes(JSON.stringify([key, fields])))).slice(0, 12)
+      expect
+        .soft(form, `${name} has changed: raise the version of ${file}`)
+        .toMatchSnapshot(`${file} ${version} ${name}`)
+    }
+})
