@@ -1,6 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
-import { HOUR } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
@@ -25,9 +24,6 @@ export interface Receiver {
   /** In plancks. */
   readonly amount: string
 }
-
-/** An era of 64 blocks lasts some six minutes, and the phone's clock may have been an hour behind. */
-const LONG_AFTER_ERA = 1.5 * HOUR
 
 const sumOf = (receivers: readonly Receiver[]) =>
   BigNumber.sum(0, ...receivers.map(({ amount }) => amount || 0)).toFixed()
@@ -112,10 +108,8 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
       throw new Error(noNonce(302), { cause })
     }
   }
-  /** Its era may be long over, and its nonce still unused. */
   override async findUnlisted(): Promise<Found> {
-    if ((await this.checkNonceForSending()).chainNonce > this.Nonce) return 'unknown'
-    return Date.now() - this.Time > LONG_AFTER_ERA ? 'dead' : 'unlisted'
+    return (await this.checkNonceForSending()).chainNonce > this.Nonce ? 'unknown' : 'unlisted'
   }
 
   // The record
