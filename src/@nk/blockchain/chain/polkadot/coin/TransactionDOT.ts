@@ -1,6 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
-import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { ask, type Source } from '../../../model'
@@ -14,16 +13,10 @@ import type { KeyNode } from '../../keys'
 import type { TxDirection } from '../../registry'
 import type { ChainState } from '../client'
 import type { PolkadotNetwork } from '../network'
-import { PolkadotUtil } from '../util'
+import { PolkadotUtil, type Receiver, receiversIn } from '../util'
 import type { PolkadotDOT } from './PolkadotDOT'
 
 type TransferRecord = NewRecord<'TransactionDOTMgr'>
-
-export interface Receiver {
-  readonly toAddress: string
-  /** In plancks. */
-  readonly amount: string
-}
 
 const sumOf = (receivers: readonly Receiver[]) =>
   BigNumber.sum(0, ...receivers.map(({ amount }) => amount || 0)).toFixed()
@@ -40,14 +33,8 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
 
   // Receivers and direction
 
-  /** A plain address, as an offline device gives it, is one receiver. */
   _processToAddress(): Receiver[] {
-    const { ToAddress: toAddress, Amount } = this
-    const list = Tools.JSONParse<Receiver[]>(toAddress)
-    return Array.isArray(list) ? list : [{ toAddress, amount: toAddress ? Amount : '0' }]
-  }
-  override get ShowToAddress(): string {
-    return this._processToAddress()[0]?.toAddress ?? ''
+    return receiversIn(this.ToAddress, this.Amount)
   }
 
   override _analysisTxDirection(owner = this.Coin?.Address): { Direction: TxDirection; Amount: string } {
