@@ -11,6 +11,7 @@ const APT = 10n ** 8n
 const COIN_STORE = '0x1::coin::CoinStore<0x1::aptos_coin::AptosCoin>'
 const [CHAIN_ID, GAS_PRICE, GAS_USED] = [1, 100n, 9n]
 
+const now = () => Math.floor(Date.now() / 1000)
 const refuse = (status: number, error_code: string, message = error_code) =>
   Response.json({ message, error_code }, { status })
 const invalid = (code: string) => refuse(400, 'vm_error', `Invalid transaction: Type: Validation Code: ${code}`)
@@ -19,9 +20,6 @@ const invalid = (code: string) => refuse(400, 'vm_error', `Invalid transaction: 
 export function aptosServer(options: Options = {}) {
   const treasury = `0x${'a'.repeat(64)}`
   const ledger = new Ledger<Extra>({ ...options, treasury, gift: 100n * APT, hashOf: (hex) => `0x${hex}` })
-  /** Seconds by which the chain's clock is ahead. */
-  const clock = { ahead: 0 }
-  const now = () => Math.floor(Date.now() / 1000) + clock.ahead
 
   function describe(entry: Entry<Extra>) {
     const { hash, from, to, amount, sequence, block, time, hasFailed, maxGas = 2000n, gasPrice = GAS_PRICE } = entry
@@ -107,5 +105,5 @@ export function aptosServer(options: Options = {}) {
     const entry = name === 'by_hash' ? ledger.find(part) : ledger.entries[Number(part) - 1]
     return entry ? describe(entry) : refuse(404, 'transaction_not_found')
   }
-  return { handle, ledger, clock }
+  return { handle, ledger }
 }

@@ -4,6 +4,7 @@ import { blockClock, type Options } from './ledger.ts'
 
 const SOL = 10n ** 9n
 const FEE = 5000
+const SYSTEM_PROGRAM = '11111111111111111111111111111111'
 
 /** A real Solana VM, and the index that a node keeps beside it. */
 async function startNode() {
@@ -12,7 +13,7 @@ async function startNode() {
   const treasury = await kit.generateKeyPairSigner()
   vm.airdrop(treasury.address, kit.lamports(500_000n * SOL))
   const base58 = kit.getBase58Decoder()
-  let slot = 1
+  let [slot, minedAt] = [1, 0]
 
   function describe(transaction: Parameters<typeof vm.sendTransaction>[0], err: string | null) {
     const message = kit.getCompiledTransactionMessageDecoder().decode(transaction.messageBytes)
@@ -46,8 +47,8 @@ async function startNode() {
 
   function mine(): void {
     slot += 1
-    for (const entry of entries)
-      if (!entry.slot) Object.assign(entry, { slot, blockTime: Math.floor(Date.now() / 1000) })
+    minedAt = Math.floor(Date.now() / 1000)
+    for (const entry of entries) if (!entry.slot) Object.assign(entry, { slot, blockTime: minedAt })
   }
 
   async function pay(to: string, lamports: bigint): Promise<void> {
@@ -58,7 +59,7 @@ async function startNode() {
       { address: treasury.address, role: kit.AccountRole.WRITABLE_SIGNER },
       { address: kit.address(to), role: kit.AccountRole.WRITABLE },
     ]
-    const transfer = { programAddress: kit.address('11111111111111111111111111111111'), accounts, data }
+    const transfer = { programAddress: kit.address(SYSTEM_PROGRAM), accounts, data }
     const message = kit.pipe(
       kit.createTransactionMessage({ version: 'legacy' }),
       (empty) => kit.setTransactionMessageFeePayerSigner(treasury, empty),
@@ -74,6 +75,8 @@ async function startNode() {
     pay,
     mine,
     height: () => slot,
+    /** On the real network somebody pays in every block. */
+    newest: () => ({ signature: 'another', slot, blockTime: minedAt }),
     balance: (address: string): bigint => vm.getBalance(address as Address) ?? 0n,
     send: (base64: string, preflight?: boolean) =>
       execute(kit.getTransactionDecoder().decode(Buffer.from(base64, 'base64')), preflight),
@@ -105,7 +108,8 @@ export function solanaServer({ faucet = false, blockTime }: Options = {}) {
       await welcomed.get(address)
       return { value: Number(balance(address)) }
     },
-    getSignaturesForAddress({ mined }, address, { limit = 1000, before }) {
+    getSignaturesForAddress({ mined, newest }, address, { limit = 1000, before }) {
+      if (address === SYSTEM_PROGRAM) return [newest()]
       const own = mined().filter(({ transaction }) => transaction.message.accountKeys.includes(address))
       const entries = own.map(({ transaction, slot }) => ({ signature: transaction.signatures[0], slot }))
       const start = entries.findIndex(({ signature }) => signature === before) + 1

@@ -1,16 +1,15 @@
 import { ed25519 } from '@noble/curves/ed25519.js'
 import { expect, test, vi } from 'vitest'
 import { decodeNorvikAPTTxData } from '@nk/blockchain/chain/aptosChain/client'
-import { expiryOf, signTransfer } from '@nk/blockchain/chain/aptosChain/encode'
+import { signTransfer } from '@nk/blockchain/chain/aptosChain/encode'
 import { AptosChainUtil } from '@nk/blockchain/chain/aptosChain/util'
 import { isEvmChain } from '@nk/blockchain/chain/blockchainTools'
-import { sendPayment } from '@nk/blockchain/payment/send'
 import { ask } from '@nk/blockchain/model'
 import { aptosServer } from '../../dev/accountServers/aptos.ts'
 import type { Server } from '../../dev/servers.ts'
 import { answerTo, historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './accountCoins'
 
-const { handle, ledger, clock } = aptosServer()
+const { handle, ledger } = aptosServer()
 const line = vi.fn<Server>(handle)
 const wallet = await walletOn('Aptos Chain', { '/apt/v1': line })
 const apt = wallet.HoldingChainCoinAPT!
@@ -24,9 +23,8 @@ test('address and transfer are those of the official library', () => {
   const from = AptosChainUtil.addressFromKeypair(sender)
   expect(from).toBe('0x7d89318c0cab59e1ba83ac392b747ed2e5ab7222aa8edc425e6b3b42ae8d5199')
   const gas = { maxGas: '2000', gasPrice: '100', expiry: 1_700_000_000, chainId: 1 }
-  const { hash, rawTx } = signTransfer({ from, to, amount: '123456', sequence: 7, ...gas }, sender.privateKey)
+  const { hash } = signTransfer({ from, to, amount: '123456', sequence: 7, ...gas }, sender.privateKey)
   expect(hash).toBe('0x008ffbf8edcaedf3bf4053b8b58cbffd740606f96dab5a2aa8a276c92fc3f968')
-  expect(expiryOf(rawTx)).toBe(1_700_000_000)
 })
 
 test('it is no EVM chain: an Ethereum address is refused, and what a node lacks fails at once', async () => {
@@ -84,17 +82,6 @@ test('the signature of another key, a changed byte and a used sequence number ar
   const stale = await signed(payment('1', 0))
   expect(await stale.checkNonceForSending()).toMatchObject({ txNonce: 0, chainNonce: 1 })
   expect((await answerTo(stale)).data).toContain('SEQUENCE_NUMBER_TOO_OLD')
-})
-
-test("a payment that the network never took fails when the chain's clock has passed its expiry", async () => {
-  const lost = await signed(payment('2'))
-  line.mockReturnValueOnce(new Response('Bad Gateway', { status: 502 }))
-  expect(await sendPayment(lost)).toMatchObject({ error: true, isUncertain: true })
-  await apt.updateLocalSendTransactionInfo()
-  expect(lost.isWaiting).toBe(true)
-  clock.ahead = 700
-  await apt.updateLocalSendTransactionInfo()
-  expect(restarted(apt).transactionInSaveList(lost)!.state).toBe('dead')
 })
 
 test('further pages go on from both cursors, and a far expiry hides no deposit', async () => {

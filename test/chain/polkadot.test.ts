@@ -4,7 +4,6 @@ import { TransactionDOT } from '@nk/blockchain/chain/polkadot/coin/TransactionDO
 import { checkSigned, ERA_PERIOD } from '@nk/blockchain/chain/polkadot/encode'
 import { PolkadotUtil } from '@nk/blockchain/chain/polkadot/util'
 import { standingOf } from '@nk/blockchain/payment/nonces'
-import { sendPayment } from '@nk/blockchain/payment/send'
 import { genesisHashes, polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import { found } from '../../dev/replies.ts'
 import type { Server } from '../../dev/servers.ts'
@@ -130,21 +129,6 @@ test('the signature of another key, a used nonce and a past era are refused', as
   const late = await signed(dot.createNewTransaction(to, '5'))
   for (let i = 0; i < 64; i++) ledger.mine()
   expect(await refusal(late)).toContain('bad signature')
-})
-
-test('a payment that the network never took fails once its era is over', async () => {
-  await dot.getBalance()
-  const lost = await signed(dot.createNewTransaction(to, '6'))
-  line.mockReturnValueOnce(new Response(null, { status: 502 }))
-  expect(await sendPayment(lost)).toMatchObject({ isUncertain: true })
-  for (const hour of [0, 1]) {
-    lost.Time -= hour * 3_600_000 // the phone's clock may have been wrong
-    await dot.updateLocalSendTransactionInfo()
-    expect(lost.isWaiting).toBe(true)
-  }
-  lost.Time -= 3_600_000
-  await dot.updateLocalSendTransactionInfo()
-  expect(restarted(dot).transactionInSaveList(lost)!.state).toBe('dead')
 })
 
 test('pages go on from the rows that came from a list', async () => {

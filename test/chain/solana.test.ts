@@ -104,6 +104,8 @@ test('a payment that never arrived fails once its blockhash has run out, on the 
   node.vm.expireBlockhash()
   expect(await waits(taken, { getTransaction: null })).toBe(true)
   expect(await waits(lost, ledgerFrom(Date.now()))).toBe(true)
+  const late = [{ signature: 'one', blockTime: lost.Time / 1000 }]
+  expect(await waits(lost, { getSignaturesForAddress: late })).toBe(true)
   expect(await waits(lost, ledgerFrom(Date.now() - 86_400_000))).toBe(false)
   expect(restarted(sol).transactionInSaveList(lost)!.state).toBe('dead')
   line.mockImplementation(solana.handle)
@@ -132,13 +134,28 @@ test('a slow page comes twice without doubling a row, and older pages follow it'
   expect(await sol.getMoreTransactionList()).toHaveLength(15)
 })
 
-test('without a word of what it lists, a node leaves the history unknown', async () => {
+test.each([
+  ['that is busy', () => new Response(null, { status: 429 })],
+  ['that doesn’t have yet what another one lists', () => ({ result: null })],
+])('a node %s leaves the history unknown', async (_, answer) => {
   sol.cleanAllInfo()
   line.mockImplementation((path, fields, headers) =>
-    fields.method === 'getTransaction' ? new Response(null, { status: 429 }) : solana.handle(path, fields, headers),
+    fields.method === 'getTransaction' ? answer() : solana.handle(path, fields, headers),
   )
   await expect(sol.getTransactionList()).rejects.toThrow('No answer')
   line.mockImplementation(solana.handle)
+})
+
+test('a transfer whose node is behind the one that lists it comes with the next refresh', async () => {
+  sol.cleanAllInfo()
+  await node.pay(sol.Address!, 50n)
+  const isLate = vi.fn(() => false).mockReturnValueOnce(true)
+  line.mockImplementation((path, fields, headers) =>
+    fields.method === 'getTransaction' && isLate() ? { result: null } : solana.handle(path, fields, headers),
+  )
+  expect(await sol.getTransactionList()).toHaveLength(9)
+  line.mockImplementation(solana.handle)
+  expect(await sol.getTransactionList(true)).toHaveLength(10)
 })
 
 test('a transfer is found behind a hundred transactions that are none', async () => {

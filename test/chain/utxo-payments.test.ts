@@ -195,28 +195,18 @@ test('BCH takes an address in either form, and gives cold wallets the cash form'
 describe('Zcash', () => {
   const targets = [{ address: receiverOn('ZEC').to, value: String(4n * COIN) }]
 
-  test('a payment that has outlived its expiry height fails, and frees its outputs', async () => {
-    const { coin, rate, mine } = await open('ZEC')
+  test('the network takes a payment for twenty blocks only, unless it never expires', async () => {
+    const { server, coin, rate, mine } = await open('ZEC')
     const zec = coin as ZcashZEC
-    expect((await zec.createNewTransaction(targets, rate, 0)).ExpiryHeight).toBe(0)
-    const payment = await signed(await zec.createNewTransaction(targets, rate, 5))
-    expect(payment.ExpiryHeight).toBe(22)
-    const handle = handles.get('/api/zec/v2')!
-    handles.set('/api/zec/v2', () => new Response(null, { status: 502 }))
-    expect(await sendPayment(payment)).toMatchObject({ isUncertain: true })
-    handles.set('/api/zec/v2', handle)
-
-    const again = restarted(coin)
-    const state = async () => {
-      await again.updateLocalSendTransactionInfo()
-      await again.getBalance()
-      return [again.Transactions[0]!.state, again.ValidBalance.defaultUnit]
-    }
-    await mine(19)
-    expect(await state()).toEqual(['pending', '0'])
-    await mine(5)
-    expect(await state()).toEqual(['dead', '5'])
-    expect(await sendPayment(payment)).toMatchObject({ error: true, data: 'tx-expired' })
+    const [lasting, late] = [
+      await signed(await zec.createNewTransaction(targets, rate, 0)),
+      await signed(await zec.createNewTransaction(targets, rate, 5)),
+    ]
+    expect([lasting.ExpiryHeight, late.ExpiryHeight]).toEqual([0, 22])
+    await mine(20)
+    expect(await sendPayment(late)).toMatchObject({ error: true, data: 'tx-expired', isUncertain: false })
+    await send(lasting)
+    expect(server.balanceOf(targets[0]!.address)).toBe(4n * COIN)
   })
 
   test('after an upgrade of the network, the setting makes it sign version 5', async () => {

@@ -1,9 +1,11 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { install, StoreMgr } from '@core/globals'
+import { DAY } from '@core/spans'
 import { coinFromStore, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { UncertainError } from '@nk/blockchain/model'
+import { lookUp } from '@nk/blockchain/payment/lookUp'
 import { handOver, sendPayment } from '@nk/blockchain/payment/send'
 import { openStores } from '@store/storeMgr'
 import { listen } from '../../dev/servers.ts'
@@ -20,6 +22,7 @@ const { servers, ledgers, ...every } = everyLedger({ hasNode: false })
 const { url, close } = await listen(servers)
 const wallet = await walletOnAll(url, PASSWORD)
 afterAll(async () => {
+  vi.useRealTimers()
   close()
   await every.close()
 })
@@ -67,23 +70,29 @@ const accidents: Record<string, (payment: BlockchainTransaction) => Promise<unkn
   },
 }
 
-test.each(Object.keys(ledgers))('%s: whatever cuts a payment off, it arrives once', async (name) => {
+/** The wallet's coin there, and a shop that has received nothing yet. */
+async function open(name: string, customer: string) {
   const ledger = ledgers[name]!
   const coin = () => coinOf(wallet, name) ?? wallet.HoldingChainCoin.find((one) => one.Contract && one.Symbol === name)!
   Object.assign(coin().RunInNetwork!.Network!, { RequestInterval: 0 })
   await accountAt(coin(), WORDS) // Monero's server has to know it
-  const shop = await accountAt(coin(), `${'all '.repeat(11)}all`, 'shop')
-  const signed = async () => {
+  const shop = await accountAt(coin(), `${'all '.repeat(11)}all`, customer)
+  const signed = async (amount = AMOUNT) => {
     await ledger.fund(coin().Address!)
     await ledger.mine()
     for (const one of [coin().GasToken, coin()]) {
       one?.expectNewBalance()
       await one?.getBalance()
     }
-    const payment = (await paymentOf(coin(), shop, String(AMOUNT)))!
+    const payment = (await paymentOf(coin(), shop, String(amount)))!
     await wallet.signTransaction(payment, PASSWORD)
     return payment
   }
+  return { ledger, coin, shop, signed }
+}
+
+test.each(Object.keys(ledgers))('%s: whatever cuts a payment off, it arrives once', async (name) => {
+  const { ledger, coin, shop, signed } = await open(name, 'shop')
 
   // On a full disk nothing leaves, and nothing stays
   const unnoted = await signed()
@@ -110,3 +119,27 @@ test.each(Object.keys(ledgers))('%s: whatever cuts a payment off, it arrives onc
     await coin().getTransactionList(true)
   }
 })
+
+/** Only time ends TRON's and Solana's. Monero's software picks outputs by lot. */
+const others = ['TRX', 'USDT (TRC20)', 'SOL', 'XMR']
+
+test.each(Object.keys(ledgers).filter((name) => !others.includes(name)))(
+  '%s: what never arrived gives way to the next payment, and has failed once a block has that',
+  async (name) => {
+    const { ledger, shop, signed } = await open(name, 'patient shop')
+    const lost = await signed(AMOUNT - 1n)
+    vi.spyOn(lost, 'sendTransaction').mockImplementationOnce((_, answer) => answer(unclear))
+    expect(await sendPayment(lost)).toMatchObject({ isUncertain: true })
+    expect(lost.state).toBe('pending')
+    // All that a signature names as its end is over, but a server may be behind with what it lists
+    vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + DAY })
+    await ledger.mine(30)
+
+    const next = await signed()
+    expect([lost.state, next.excludes(lost)]).toEqual(['dropped', true])
+    expect(await sendPayment(next)).toMatchObject({ error: false })
+    await ledger.mine(12)
+    await lookUp(lost)
+    expect([lost.state, await ledger.balanceOf(shop)]).toEqual(['dead', AMOUNT])
+  },
+)

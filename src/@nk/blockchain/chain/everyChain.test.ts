@@ -10,6 +10,7 @@ import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import type { Source } from '../model'
 import { chainNetworkSet } from '../network/chainNetworkSet'
+import { takeOverFormerRecords } from '../payment/formerRecords'
 import { type ChainKey, chains } from './chains'
 import type { EvmChain, EvmStores } from './evm/EvmChain'
 import { addressOfHDNode, HDNodeForToken } from './keys'
@@ -194,6 +195,26 @@ describe.each(holdings)('$name, $title: a server answers', ({ info }) => {
     const isIn = when === 'in time'
     expect([coin._BalanceCache !== '0', coin.Transactions.length]).toEqual([isIn, isIn ? 1 : 0])
   })
+})
+
+test('each coin is worth its price on the build’s own line, unless that is a test network', async () => {
+  const prices = vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'pricesOfChain')
+  onTestFinished(() => prices.mockRestore())
+  prices.mockReturnValue(new Proxy({}, { get: () => ({ USD: 2 }) }))
+  const coins = await Promise.all(holdings.filter(({ title }) => title === 'coin').map(({ info }) => hold(info)))
+  const worthless = coins.filter(({ MarketPrice }) => !MarketPrice)
+  expect(worthless.map(({ BelongToChain }) => BelongToChain)).toEqual([chains.Ethereum_Test.name])
+})
+
+test('what earlier versions kept of a DOGE payment that left comes back into its history', async () => {
+  const doge = await hold({ Name: 'Dogecoin DOGE' })
+  wallet.HoldingChainCoin = [doge]
+  const Hash = 'd'.repeat(64)
+  const Payment = JSON.stringify(rowFor(doge, { Hash, isLocalSendTx: true }))
+  const CoinKey = `${doge.TxType} ${doge.DBKey} livenet`
+  StoreMgr.RefusedPaymentMgr.push({ Hash, WalletID: wallet.WalletID, CoinKey, Payment, hasLeft: true })
+  await takeOverFormerRecords()
+  expect(doge.transactionInSaveList({ Hash })).not.toBeNull()
 })
 
 test('every chain with a record takes part', async () => {

@@ -42,6 +42,8 @@ type DescriptorClass<D extends ChainNetworkDescriptor> = (new (config: NetworkCo
 }
 
 const NO_CHAIN_ID = -99
+/** Bitcoin SV and Dogecoin have the latter. */
+const MAIN_NETWORKS = ['Mainnet', 'livenet']
 
 const passPhrase = ({ list }: NetworkSpec) => Tools.keyOf(AppConfig.Settings.passPhrases[list])
 
@@ -101,7 +103,7 @@ export abstract class ChainNetworkDescriptor {
 
   /** Neither a test network nor, behind a user's own node, another chain. */
   get isMainNetwork(): boolean {
-    return !this.spec.names || this.NetworkName === 'Mainnet'
+    return !this.spec.names || MAIN_NETWORKS.includes(this.NetworkName)
   }
 
   get isParametersCorrect(): boolean {

@@ -11,7 +11,8 @@ const NOTES = ['AcceptedFailures', 'SignedForPartners', 'PaidByExternalWallets']
 
 /** As those versions named a coin. Its payments on another network are other ones. */
 function keyOf({ RunInNetwork: line, TxType, DBKey }: BlockChainCoin): string {
-  return [TxType, DBKey, line?.isMainNetwork === false ? line.NetworkName : []].flat().join(' ')
+  const isNamed = line?.isMainNetwork === false || line?.NetworkName === 'livenet' // they took that for a test network
+  return [TxType, DBKey, isNamed ? line.NetworkName : []].flat().join(' ')
 }
 
 /** What the user has seen as sent goes back into its history, if a wallet still has its coin. */

@@ -1,6 +1,6 @@
 import { ed25519 } from '@noble/curves/ed25519.js'
 import { sha3_256 } from '@noble/hashes/sha3.js'
-import { bytesToHex, concatBytes, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js'
+import { bytesToHex, concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { bigEndian, littleEndian } from '../account/bytes'
 
 // BCS, Binary Canonical Serialization: https://github.com/diem/bcs
@@ -19,8 +19,6 @@ interface Transfer {
 }
 
 const ENTRY_FUNCTION = 2
-/** Behind the raw transaction: the scheme, and key and signature with their lengths. */
-const AUTHENTICATOR = 1 + 33 + 65
 
 const u64 = (value: string | number) => littleEndian(value, 8)
 const address = (text: string) => bigEndian(text, 32)
@@ -50,7 +48,3 @@ export function signTransfer(transfer: Transfer, privateKey: Uint8Array) {
   const hash = sha3_256(concatBytes(salt('Transaction'), Uint8Array.of(0), signed))
   return { hash: `0x${bytesToHex(hash)}`, rawTx: bytesToHex(signed) }
 }
-
-/** Of a transfer that `signTransfer` has written. */
-export const expiryOf = (rawTx: string): number =>
-  Number(new DataView(hexToBytes(rawTx).slice(-AUTHENTICATOR - 9).buffer).getBigUint64(0, true))

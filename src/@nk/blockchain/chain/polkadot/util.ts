@@ -52,6 +52,17 @@ async function dotKeysOfNode({ privateKey }: KeyNode) {
   return { address, keys }
 }
 
+export interface Receiver {
+  readonly toAddress: string
+  /** In plancks. */
+  readonly amount: string
+}
+/** What a payment has as `ToAddress`. A plain address, as an offline device gives it, is one receiver. */
+export function receiversIn(text: string, amount = '0'): Receiver[] {
+  const list = Tools.JSONParse<Receiver[]>(text)
+  return Array.isArray(list) ? list : [{ toAddress: text, amount: text ? amount : '0' }]
+}
+
 const { bufferToHex, unsignRawTx, format_fields } = NorvikDAduriUtil
 
 export const PolkadotUtil = {
@@ -64,6 +75,8 @@ export const PolkadotUtil = {
 
   ...oneAddressForm,
   toChecksumAddress: oneAddressForm.toHumanAddress,
+  /** Also of a payment's `ToAddress`: of several, the first. */
+  toHumanAddress: (text: string): string => receiversIn(text)[0]?.toAddress ?? '',
   isValidatdAduriAddress,
   encodeDotAddress: (publicKey: string): string => encodeAddress(Tools.hexToBytes(publicKey)),
   keypairFromPrivateKey,

@@ -27,6 +27,11 @@ interface Details {
   }
 }
 
+interface Listed {
+  readonly signature: string
+  readonly blockTime?: number | null
+}
+
 const PAGE_SIZE = 10
 /** Of one walk. */
 const MOST_PAGES = 20
@@ -100,6 +105,9 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
   private call<R, T>(method: string, params: unknown, callback: Callback<T>, read: (result: R) => T): void {
     this.post<R, T>(method, params, callback, (reply) => read(resultOf(reply)))
   }
+  private query<R>(method: string, ...params: unknown[]): Promise<R> {
+    return ask<R>((callback) => this.call(method, params, callback, (result: R) => result))
+  }
 
   getCurrentBlock(callback: Callback<number>): void {
     this.call('getBlockHeight', undefined, callback, (height) => Number(wholeNumber(height)))
@@ -117,18 +125,18 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
   }
 
   /**
-   * Whether a transaction can't get a block any more and never had one. Most nodes forget old blocks, so the word of
-   * one counts only where its ledger goes back to `since`, in milliseconds.
+   * Whether a transaction can't get a block any more and never had one. Most nodes forget old blocks, and an index may be
+   * behind its node: their word counts only where they know all from `since` to `until`, in milliseconds.
    */
-  async isDropped(signature: string, blockhash: string, since: number): Promise<boolean> {
-    const query = <R>(method: string, ...params: unknown[]) =>
-      ask<R>((callback) => this.call(method, params, callback, (result: R) => result))
-    if ((await query<{ value: unknown }>('isBlockhashValid', blockhash)).value !== false) return false
+  async isDropped(signature: string, blockhash: string, since: number, until: number): Promise<boolean> {
+    if ((await this.query<{ value: unknown }>('isBlockhashValid', blockhash)).value !== false) return false
+    const [newest] = await this.query<Listed[]>('getSignaturesForAddress', SYSTEM_PROGRAM, { limit: 1 })
+    if (!newest?.blockTime || newest.blockTime * 1000 < until) return false
     const everywhere = { searchTransactionHistory: true }
-    const statuses = await query<{ value: unknown[] }>('getSignatureStatuses', [signature], everywhere)
+    const statuses = await this.query<{ value: unknown[] }>('getSignatureStatuses', [signature], everywhere)
     if (statuses.value[0] !== null) return false
-    const first = await query<number>('getFirstAvailableBlock')
-    return first === 0 || ((await query<number | null>('getBlockTime', first)) ?? Infinity) * 1000 < since
+    const first = await this.query<number>('getFirstAvailableBlock')
+    return first === 0 || ((await this.query<number | null>('getBlockTime', first)) ?? Infinity) * 1000 < since
   }
 
   getBalance(address: string, callback: Callback<BalanceReply>): void {
@@ -157,18 +165,17 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
   private async walk(address: string, known: ReadonlySet<string>, before: string | undefined, rows: Source[]) {
     const closesGap = before === undefined && known.size > 0
     const look = async (signature: string) => {
-      const row = await ask<Source | null>((found) => this.getTransaction(signature, found))
+      const details = await this.query<Details | null>('getTransaction', signature, 'json')
+      if (!details) throw new Error(_t('common.noAnswer')) // it is listed: this node is behind the one that did
+      const row = decodeTxData(details)
       // A transaction may name the account and still move only the coins of others
       if (row && [row.FromAddress, row.ToAddress].includes(address)) rows.push({ ...row, isUpdateFromListApi: true })
       else this.foreign.add(address + signature)
     }
     for (let pages = 0; pages < MOST_PAGES; pages++) {
-      const question = [address, { limit: PAGE_SIZE, before }]
-      const signatures = await ask<string[]>((callback) =>
-        this.call('getSignaturesForAddress', question, callback, (entries: ({ signature: string } | null)[]) =>
-          entries.slice(0, PAGE_SIZE).flatMap((entry) => entry?.signature ?? []),
-        ),
-      )
+      const range = { limit: PAGE_SIZE, before }
+      const entries = await this.query<(Listed | null)[]>('getSignaturesForAddress', address, range)
+      const signatures = entries.slice(0, PAGE_SIZE).flatMap((entry) => entry?.signature ?? [])
       const unknown = signatures.filter((one) => !known.has(one) && !this.foreign.has(address + one))
       const looks = await Promise.allSettled(unknown.map(look))
       // What the node refuses is no transfer. Where it is silent, nobody knows

@@ -3,6 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type AlertButton, AppSetting, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { TransactionETH } from '@nk/blockchain/chain/ethereum/index'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import type { PolkadotDOT } from '@nk/blockchain/chain/polkadot/coin/PolkadotDOT'
 import { coinFromStore, createCoinWithInfo, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -200,6 +201,21 @@ test('nor one that looks like who was paid from another wallet, or like the user
   ]
   expect([await takes(thief), await takes(friend)]).toEqual([false, true])
   WalletMgr.MultisigAccountMgr.MultisigAccounts = []
+})
+
+test('on Polkadot, too, where a payment has a list of receivers', async () => {
+  const { WalletID } = wallet
+  const dot = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.DOT, WalletID, Address: '1own' }) as PolkadotDOT
+  const [known, alike, another] = ['15friend000c0de', '15fthief999c0de', '13shop333333333']
+  const pay = (to: string) => dot.createNewTransaction(to, '70000000000')
+  dot.Transactions = [Object.assign(await pay(known), { Time: 1, ReceiptStatus: 1 })]
+  const before = wallet.HoldingChainCoin
+  wallet.HoldingChainCoin = [dot]
+  const taken = []
+  for (const to of [known, another, alike]) taken.push(await confirmPayment(page, await pay(to), 'address'))
+  expect(taken).toEqual([true, true, false])
+  expect(ask.mock.lastCall![1]).toContain(`Paid: ${known}\nThis one: ${alike}`)
+  wallet.HoldingChainCoin = before
 })
 
 test('nor once the payment to the other has left the history, or is still being read', async () => {

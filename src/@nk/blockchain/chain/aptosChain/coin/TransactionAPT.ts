@@ -1,11 +1,10 @@
 import { RedEvave } from '@core/globals'
 import { pick } from '../../../coin/BlockchainTransaction'
 import { type Source, take } from '../../../model'
-import type { Found } from '../../../payment/state'
 import { clientOf } from '../../account/AccountChain'
 import { TransactionNorvikDAduriMainToken } from '../../evm/transaction'
 import type { KeyNode } from '../../keys'
-import { expiryOf, signTransfer } from '../encode'
+import { signTransfer } from '../encode'
 import type { APTNetwork } from '../network'
 
 /** Units of gas: enough for a transfer that opens the receiver's account. */
@@ -53,12 +52,9 @@ export class TransactionAPT extends TransactionNorvikDAduriMainToken {
     return this
   }
 
-  /** Nodes forget old transactions: only a sequence number that is still unused proves that nothing was paid. */
-  override async findUnlisted(): Promise<Found> {
-    const found = await super.findUnlisted()
-    if (found !== 'unlisted' || !this.RawTxData) return found
-    const { time } = await clientOf(this.RunInNetwork, 'Network === null').getLedgerInfo()
-    return time > expiryOf(this.RawTxData) ? 'dead' : found
+  /** No block is ever taken back, and nodes count no confirmations. */
+  override get isUnsettled(): boolean {
+    return false
   }
 
   protected override changedBy(info: Source): Source {

@@ -5,8 +5,8 @@ import { clientOf } from '../../account/AccountChain'
 import { FixedFeeCoin } from '../../account/AccountCoin'
 import type { DotBalance } from '../client'
 import type { PolkadotNetwork } from '../network'
-import { PolkadotUtil } from '../util'
-import type { Receiver, TransactionDOT } from './TransactionDOT'
+import { PolkadotUtil, type Receiver } from '../util'
+import type { TransactionDOT } from './TransactionDOT'
 import { nextNonce } from '../../../payment/sentFrom'
 
 type CoinRecord = NewRecord<'CoinDOTMgr'>

@@ -1,7 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
-import { HOUR } from '@core/spans'
-import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { ask, type Source } from '../../../model'
@@ -15,19 +13,10 @@ import type { KeyNode } from '../../keys'
 import type { TxDirection } from '../../registry'
 import type { ChainState } from '../client'
 import type { PolkadotNetwork } from '../network'
-import { PolkadotUtil } from '../util'
+import { PolkadotUtil, type Receiver, receiversIn } from '../util'
 import type { PolkadotDOT } from './PolkadotDOT'
 
 type TransferRecord = NewRecord<'TransactionDOTMgr'>
-
-export interface Receiver {
-  readonly toAddress: string
-  /** In plancks. */
-  readonly amount: string
-}
-
-/** An era of 64 blocks lasts some six minutes, and the phone's clock may have been an hour behind. */
-const LONG_AFTER_ERA = 1.5 * HOUR
 
 const sumOf = (receivers: readonly Receiver[]) =>
   BigNumber.sum(0, ...receivers.map(({ amount }) => amount || 0)).toFixed()
@@ -44,14 +33,8 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
 
   // Receivers and direction
 
-  /** A plain address, as an offline device gives it, is one receiver. */
   _processToAddress(): Receiver[] {
-    const { ToAddress: toAddress, Amount } = this
-    const list = Tools.JSONParse<Receiver[]>(toAddress)
-    return Array.isArray(list) ? list : [{ toAddress, amount: toAddress ? Amount : '0' }]
-  }
-  override get ShowToAddress(): string {
-    return this._processToAddress()[0]?.toAddress ?? ''
+    return receiversIn(this.ToAddress, this.Amount)
   }
 
   override _analysisTxDirection(owner = this.Coin?.Address): { Direction: TxDirection; Amount: string } {
@@ -112,10 +95,8 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
       throw new Error(noNonce(302), { cause })
     }
   }
-  /** Its era may be long over, and its nonce still unused. */
   override async findUnlisted(): Promise<Found> {
-    if ((await this.checkNonceForSending()).chainNonce > this.Nonce) return 'unknown'
-    return Date.now() - this.Time > LONG_AFTER_ERA ? 'dead' : 'unlisted'
+    return (await this.checkNonceForSending()).chainNonce > this.Nonce ? 'unknown' : 'unlisted'
   }
 
   // The record

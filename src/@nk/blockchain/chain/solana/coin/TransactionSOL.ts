@@ -49,9 +49,9 @@ export class TransactionSOL extends FixedFeeTransfer<TransferRecord> {
   override async findUnlisted(): Promise<Found> {
     const { Hash, RawTxData, Time } = this
     if (!RawTxData) return 'unknown'
-    if (Date.now() - Time < LONG_AFTER_BLOCKHASH) return 'unlisted'
     const client = clientOf(this.RunInNetwork, 'Network === null')
-    return (await client.isDropped(Hash, blockhashIn(RawTxData), Time - CLOCK_ERROR)) ? 'dead' : 'unlisted'
+    const span = [Time - CLOCK_ERROR, Time + LONG_AFTER_BLOCKHASH] as const
+    return (await client.isDropped(Hash, blockhashIn(RawTxData), ...span)) ? 'dead' : 'unlisted'
   }
 
   override get givesWayAfter(): number {

@@ -1,15 +1,11 @@
-import { hexToBytes } from '@noble/hashes/utils.js'
 import { AppConfig } from '@core/globals'
 import { Tools } from '@core/tools'
-import type { Found } from '../../../payment/state'
 import { AltCoin, AltTransaction } from '../../utxo/altChain'
 import type { Target } from '../../utxo/selectCoins'
 import type { SigningRule } from '../../utxo/sign'
 
 /** Blocks for which a payment that expires stays valid. */
 const LIFETIME = 20
-/** Blocks after the last that could take it: the server may lag, and the chain may drop its newest ones. */
-const MARGIN = 3
 
 export class TransactionZEC extends AltTransaction {
   /** The last block that may take it; 0: any. Never stored: the signed bytes have it. */
@@ -27,12 +23,6 @@ export class TransactionZEC extends AltTransaction {
   }
   override async contextForSigner() {
     return { ...AppConfig.Settings.zcash, expiry: this.ExpiryHeight }
-  }
-  override async findUnlisted(): Promise<Found> {
-    const { expiryOf } = await import('../sign')
-    const expiry = this.RawTxData ? expiryOf(hexToBytes(this.RawTxData)) : 0
-    const isOver = expiry > 0 && (await this.askForHeight()) > expiry + MARGIN
-    return isOver ? 'dead' : super.findUnlisted()
   }
 }
 
