@@ -1,7 +1,8 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, devices, type Browser, type BrowserContext, type Page } from 'playwright-core'
+import { fileURLToPath } from 'node:url'
+import { chromium, devices, firefox, type Browser, type BrowserContext, type Page } from 'playwright-core'
 import { preview } from 'vite'
 import { onTestFinished } from 'vitest'
 import { findBrowser } from '../dev/browser.mjs'
@@ -19,6 +20,8 @@ export interface Options {
   prepare?(context: BrowserContext): Promise<unknown>
   /** Locale, permissions, switches and whatever else Playwright takes. */
   browser?: Parameters<typeof chromium.launchPersistentContext>[1]
+  /** There it has no touch, and none of what is set in `browser`. */
+  inFirefox?: boolean
   /** Whether it can be killed, and keeps everything in the folder `profile`. Switches and service workers need that, too. */
   hasOwnBrowser?: boolean
 }
@@ -37,7 +40,8 @@ export async function openApp({
   folder = full ? 'dist-full' : 'dist-test',
   prepare,
   browser = {},
-  hasOwnBrowser = 'args' in browser || 'serviceWorkers' in browser,
+  inFirefox = false,
+  hasOwnBrowser = inFirefox || 'args' in browser || 'serviceWorkers' in browser,
 }: Options = {}) {
   const server = await preview({
     configFile: false,
@@ -58,9 +62,11 @@ export async function openApp({
     ...browser,
   } as const
   const openBrowser = async () => {
-    const context = profile
-      ? await chromium.launchPersistentContext(profile, { ...options, executablePath: findBrowser() })
-      : await (await sharedBrowser()).newContext(options)
+    const context = inFirefox
+      ? await openFirefox(profile)
+      : profile
+        ? await chromium.launchPersistentContext(profile, { ...options, executablePath: findBrowser() })
+        : await (await sharedBrowser()).newContext(options)
     context.setDefaultTimeout(60_000)
     if (!profile) await context.newPage()
     await prepare?.(context)
@@ -70,10 +76,7 @@ export async function openApp({
   const start = async () => {
     const page = context.pages()[0] ?? (await context.newPage())
     await waitOutSlides(page)
-    // Slides are there, but short: without graphics their pictures take most of a test's processor time
-    const animations = await context.newCDPSession(page)
-    await animations.send('Animation.enable')
-    await animations.send('Animation.setPlaybackRate', { playbackRate: 5 })
+    if (!inFirefox) await hastenSlides(page)
     await page.goto(url)
     await page.locator('.splash i').waitFor({ state: 'detached' }) // started, or failed
     return page
@@ -106,6 +109,29 @@ export async function openApp({
     if (profile) await rm(profile, { recursive: true, force: true, maxRetries: 10 }) // a killed browser may still be writing
   })
   return app
+}
+
+/** Slides are there, but short: without graphics their pictures take most of a test's processor time. */
+async function hastenSlides(page: Page) {
+  const animations = await page.context().newCDPSession(page)
+  await animations.send('Animation.enable')
+  await animations.send('Animation.setPlaybackRate', { playbackRate: 5 })
+}
+
+async function openFirefox(profile: string) {
+  const context = await firefox.launchPersistentContext(profile, {
+    channel: 'moz-firefox', // as it is installed, and not Playwright's own
+    executablePath: fileURLToPath(new URL('firefox.mjs', import.meta.url)),
+    viewport: devices['Pixel 7']!.viewport,
+  })
+  // Playwright sets a field's value by script, which React takes for its own
+  await context.addInitScript(() =>
+    Object.defineProperty(globalThis, '__pw_bidiInsertText', {
+      get: () => (text: string) => void document.execCommand('insertText', false, text),
+      set() {},
+    }),
+  )
+  return context
 }
 
 /**

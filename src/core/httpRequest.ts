@@ -42,8 +42,8 @@ export interface MultilineRequest<T = unknown> extends RequestBase<T> {
 }
 
 /**
- * Whatever isn't the app's own comes by this: with the browser's usual credentials a service under the app's own address could
- * have it clear all that the app has stored, or keep cookies with which the app doesn't open any more.
+ * Whatever isn't the app's own comes by this: a service under the app's own address can leave no cookies then, with which the
+ * app might not open any more. Nor can it clear all that the app has stored, but only in Chrome: Firefox and Safari let it.
  */
 export const fetchForeign = (url: string, options?: RequestInit): Promise<Response> =>
   fetch(url, { ...options, credentials: 'omit' })

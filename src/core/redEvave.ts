@@ -140,7 +140,7 @@ export class redEvave {
       1500,
     )
     setTimeout(() => this.RecommendedGasPricesHelper.updateAllRecommendGasPrices(), 2000)
-    setTimeout(() => void keepStorage(), 2000)
+    if (this.CurrentWallet) setTimeout(() => void keepStorage(), 2000) // Firefox asks the user, who has nothing to keep before
     setTimeout(() => void this.WalletMgr.sweepAfterStart(), 5000)
     if (AppConfig.isSupportAiChat)
       setTimeout(() => this.loadAiChat().catch((error: unknown) => console.error('AiChat error: ', error)), 3000)

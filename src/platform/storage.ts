@@ -99,8 +99,9 @@ export async function unlessCut<Result>(database: EventTarget, answer: Promise<R
   return Promise.race([answer, cut]).finally(() => listening.abort())
 }
 
-/** The user has switched off what pages may keep. */
-export const isStorageBlocked = (error: unknown): boolean => isNamed(error, 'SecurityError')
+/** The user has switched off what pages may keep, or has an iPhone in Lockdown Mode. */
+export const isStorageBlocked = (error: unknown): boolean =>
+  isNamed(error, 'SecurityError') || !('indexedDB' in globalThis)
 /** Also where it is the cause of another error. */
 export const isStorageFull = (error: unknown): boolean =>
   isNamed(error, 'QuotaExceededError') || (error instanceof Error && isStorageFull(error.cause))

@@ -218,7 +218,7 @@ test('a full disk keeps no wallet closed, and what it refuses doesn’t come lat
   await app.page.getByRole('heading', { name: 'Savings' }).waitFor()
 })
 
-test('the browser is asked to keep the data until it has promised to, and an iPhone’s user to help', async () => {
+test('once there is a wallet, the browser is asked to keep it until it has promised to, and an iPhone’s user to help', async () => {
   const app = await openApp({
     prepare: (context) =>
       context.addInitScript(() => {
@@ -231,12 +231,11 @@ test('the browser is asked to keep the data until it has promised to, and an iPh
   })
   const isAsked = (times: string) =>
     app.page.waitForFunction((wanted) => (localStorage.getItem('asked') ?? '') === wanted, times)
-  await isAsked('!')
   await app.page.getByRole('button', { name: 'Add a wallet' }).click()
   await app.page.getByText('Add to Home Screen').waitFor()
   await app.page.getByRole('button', { name: 'Back' }).click()
   await recoverWallet(app)
-  await isAsked('!!')
+  await isAsked('!')
   await app.page.reload()
-  await isAsked('!!!')
+  await isAsked('!!')
 })

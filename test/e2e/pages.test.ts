@@ -81,6 +81,23 @@ test('the system’s back request closes what is on top, one thing at a time', a
   expect(await page.locator('.page .page').count()).toBe(2)
 })
 
+test('back slides the page away, unless the finger has done so, as on iPhones', async () => {
+  const { page } = await openApp()
+  await page.getByRole('tab', { name: 'More' }).click()
+  for (const byFinger of [false, true]) {
+    await page.getByRole('button', { name: 'User agreement' }).click()
+    await page.getByText('Your backup words and passwords').waitFor()
+    const slides = page.evaluate((value) => {
+      Object.defineProperty(PopStateEvent.prototype, 'hasUAVisualTransition', { value, configurable: true })
+      return new Promise((resolve) =>
+        addEventListener('popstate', () => resolve(document.documentElement.matches(':active-view-transition'))),
+      )
+    }, byFinger)
+    await page.goBack()
+    expect(await slides).toBe(!byFinger)
+  }
+})
+
 test('nobody leaves a busy page by the system’s back request, however often it comes', async () => {
   const { page } = await openApp({ full: true })
   await page.evaluate(() => {

@@ -4,18 +4,22 @@ import { expect, test } from 'vitest'
 import { openApp } from '../app'
 import { answer, PASSWORD, recoverWallet, typePin } from '../wallet'
 
-test('whoever has no storage reads so and may try again', async () => {
-  const app = await openApp({
-    prepare: (context) =>
-      context.addInitScript(() => {
-        indexedDB.open = () => {
-          throw new Error('Storage is switched off')
-        }
-      }),
-  })
-  await app.page.getByRole('alert').waitFor()
-  expect(await app.page.getByRole('alert').textContent()).toContain('can’t read the wallet’s data')
-  await app.page.getByRole('button', { name: 'Try again' }).waitFor()
+const failing = () => {
+  indexedDB.open = () => {
+    throw new Error('Storage is switched off')
+  }
+}
+const lockedDown = () => {
+  for (const name of Object.getOwnPropertyNames(globalThis))
+    if (/^(indexedDB|IDB)/.test(name)) Reflect.deleteProperty(globalThis, name)
+}
+test.each([
+  ['whose databases fail', failing, 'can’t read the wallet’s data'],
+  ['of an iPhone in Lockdown Mode', lockedDown, 'Allow site data'],
+])('a browser without storage, %s, says so and may try again', async (_, script, text) => {
+  const { page } = await openApp({ prepare: (context) => context.addInitScript(script) })
+  await page.getByRole('alert').getByText(text).waitFor()
+  await page.getByRole('button', { name: 'Try again' }).waitFor()
 })
 
 test('the chosen language is there after a restart', async () => {

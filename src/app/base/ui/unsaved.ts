@@ -1,12 +1,11 @@
-const { userAgent = '' } = globalThis.navigator ?? {}
-/** On phones, keyboards learn what is typed into any field but one for passwords. */
-const isFirefoxOnComputer =
-  userAgent.includes('Firefox') && !userAgent.includes('Android') && CSS.supports('-webkit-text-security', 'disc')
+/** Only Firefox knows `ime-mode`. */
+const isFirefox = !!globalThis.CSS?.supports('(ime-mode: disabled) and (-webkit-text-security: disc)')
 
 /**
  * Browsers offer to save a password, and then type it for anybody who holds the phone. They leave a code that counts
- * once alone; Firefox does so only with a text field, which the style sheet hides by its name.
+ * once alone; Firefox does so only with a text field. The style sheet knows it by its name: it hides the text, and tells
+ * the phone's keyboard that this is a password, which it mustn't learn.
  */
-export const unsavedPassword = isFirefoxOnComputer
+export const unsavedPassword = isFirefox
   ? ({ type: 'text', name: 'secret', autoComplete: 'off' } as const)
   : ({ type: 'password', autoComplete: 'one-time-code' } as const)

@@ -57,6 +57,9 @@ export const isModal = (name: string): boolean => modalRoutes.some((route) => ro
 
 const RESULT_DELAY = 800 // the way back has ended by then
 
+/** On iPhones the finger itself slides the page away, and the app is told afterwards: another slide would bring it back. */
+const hasSlid = () => window.event instanceof PopStateEvent && window.event.hasUAVisualTransition
+
 let lastId = 0
 const newScene = (name: RouteName, params: object = {}): Scene => ({ id: ++lastId, name, params })
 
@@ -282,7 +285,7 @@ export class UserInterfaceMgr {
     if (shown.isOpening) this.draw({ ...shown, isOpening: false })
     const draw = () => flushSync(() => this.show({}))
     const wasShown = top.id === shown.scenes.at(-1)!.id && this.state.tab === shown.tab // back before the page had come
-    if (wasShown || typeof document === 'undefined' || !document.startViewTransition) return draw()
+    if (wasShown || typeof document === 'undefined' || !document.startViewTransition || hasSlid()) return draw()
     const { classList } = document.documentElement
     classList.toggle('back', way === 'back')
     classList.toggle('upright', isModal((way === 'back' ? left : top).name))
