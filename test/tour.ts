@@ -233,6 +233,7 @@ export async function* paymentScreens(guide: Guide, symbol: string, to: string, 
   await page.locator('.adm-dialog-button').last().click()
   await top.locator('.parties').waitFor()
   yield `${symbol}, check`
+  await top.locator('.cost').scrollIntoViewIfNeeded() // with large text the button would only show it
   await foot.click()
   await top.locator('.tx').nth(1).waitFor()
   yield `${symbol}, sent`
