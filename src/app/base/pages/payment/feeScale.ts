@@ -9,12 +9,12 @@ export function leastPriceOf(chain: string): number | undefined {
   return [DARUViduv, YChain, VEZavov].some((name) => name === chain) ? 5 : undefined
 }
 
-/** In gwei, or satoshis for each byte: busy days ask so much, though others ask for next to nothing. */
+/** In gwei, or satoshis for each byte. A busy day may ask so much, however quiet the day was when the phone last heard. */
 const BUSY = 250
 /**
- * In the same units: what no payment needs. The worst days hardly saw more.
+ * In the same units: more serves no payment. The worst days hardly saw a thousand.
  *
- * @param heard maybe months ago: a phone that only signs for others needs no network
+ * @param heard the phone's last prices, maybe months old
  */
 export function mostPriceOf(chain: string, heard: FeePrices | null): number {
   const { Bitcoin, Ethereum } = BlockchainDef.CHAIN_NAME
