@@ -73,6 +73,11 @@ function guideOf(page: Page) {
         await back()
       }
     },
+    /** From the last look. Where the fee is out of view, the button would only show it. */
+    async send() {
+      await top.locator('.cost').scrollIntoViewIfNeeded()
+      await top.locator('.foot button').click()
+    },
     async closeSheet() {
       await page.locator('.sheet-head button').click()
       await sheet.waitFor({ state: 'hidden' })
@@ -233,7 +238,7 @@ export async function* paymentScreens(guide: Guide, symbol: string, to: string, 
   await page.locator('.adm-dialog-button').last().click()
   await top.locator('.parties').waitFor()
   yield `${symbol}, check`
-  await foot.click()
+  await guide.send()
   await top.locator('.tx').nth(1).waitFor()
   yield `${symbol}, sent`
   await top.locator('.tx').first().click()

@@ -34,6 +34,7 @@ import { EthTxPopView } from '@app/base/pages/webPages/panels/EthTxPopView'
 import { pages, type RouteName } from '@app/base/routes'
 import { BasePage } from '@app/base/ui/BasePage'
 import { callLines } from '@app/base/ui/Address'
+import { formatFee } from '@app/base/ui/figures'
 import { UIMgr } from '@app/base/ui/navigation/navigation'
 import { OfflineWalletModule, type URRequest } from '@coldwallet/ur/offlineWallet'
 import { type AlertButton, AppConfig, BlockchainDef, install, RedEvave } from '@core/globals'
@@ -198,7 +199,7 @@ function factsOf({ RawTxData, InputCrystals }: (typeof signed)[number], isOwnCal
     return [outputs[0]!, spent - outputs.reduce((sum, amount) => sum + amount)].map((sat) => formatUnits(sat, 8))
   }
   const { to, value = 0n, data = '0x', gas = 0n, ...price } = parseTransaction(`0x${raw}`)
-  const facts = [formatEther(gas * (price.gasPrice ?? price.maxFeePerGas ?? 0n))]
+  const facts = [formatFee(formatEther(gas * (price.gasPrice ?? price.maxFeePerGas ?? 0n)))]
   if (isOwnCall) return facts
   if (value > 0n) facts.push(to!, formatEther(value))
   if (!data.startsWith('0xa9059cbb')) return data === '0x' ? facts : [...facts, ...callLines(data)]

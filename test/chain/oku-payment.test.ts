@@ -134,7 +134,7 @@ test('what went to the own address, scanned in capitals, can be paid again', asy
   expect((await friend.getBalance()).Balance.oku).toBe('2.5')
 })
 
-test('a refresh that began before a payment does not offer its coins again', async () => {
+test('a refresh that began before a payment offers its change, not what it has spent', async () => {
   const { server, coin, friend } = await openCoin(274)
   server.pay(coin.Address!, COIN)
   server.mine()
@@ -145,7 +145,24 @@ test('a refresh that began before a payment does not offer its coins again', asy
   client.getPoolTransactionList = (address, callback) =>
     getPool(address, (reply) => void signAndSend(coin, payment).then(() => callback(reply)))
   await coin.getBalance()
-  expect(coin.ValidBalance.sat).toBe('0')
+  expect(coin.ValidBalance.sat).toBe(String(COIN - 5n - BigInt(payment.TxFee)))
+})
+
+test('nor does a block in the middle of a refresh take the change away', async () => {
+  const { server, coin, friend } = await openCoin(274)
+  server.pay(coin.Address!, 3n * COIN)
+  server.mine()
+  await coin.getBalance()
+  const payment = await pay(coin, friend.Address!, '100000000')
+  const left = String(2n * COIN - BigInt(payment.TxFee))
+  const client = coin.RunInNetwork!.Network as NorvikOKUNetwork
+  const getPool = client.getPoolTransactionList.bind(client)
+  client.getPoolTransactionList = (...asked) => {
+    server.mine()
+    getPool(...asked)
+  }
+  await coin.getBalance()
+  expect(coin.ValidBalance.sat).toBe(left)
 })
 
 test('change that a mined payment has spent is not offered again by a server that stands still', async () => {

@@ -32,23 +32,23 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
     top()
       .locator('.stake-home .pair')
       .filter({ hasText: new RegExp(text) })
-  const givePassword = (password = PASSWORD) => answer(app, 'Enter your password', 'OK', password)
+  const givePassword = (password = PASSWORD) => answer(app, 'fee: up to about 0.0', 'OK', password)
   const agree = () => answer(app, 'Maximum fee: 0.0', 'Send')
-  const sign = async () => {
-    await givePassword()
-    await agree()
-  }
   async function openTab() {
     await app.page.getByRole('button', { name: 'APE ApeCoin' }).first().click()
     await top().getByRole('tab', { name: 'Stake' }).click()
   }
-  async function stake(amount: string) {
+  async function enter(amount: string) {
     await top().getByRole('textbox', { name: 'Amount' }).fill(amount)
     await button('Stake').click()
+  }
+  /** Once for the approval, whose fee the password agrees to, and once for the stake. */
+  async function approve(amount: string) {
     await app.page
       .getByText(new RegExp(`staking contract 0x[0-9a-f]{40} may then take ${amount} APE, and no more`))
       .waitFor()
     await givePassword()
+    await agree()
   }
   // Until the page has slid in: a click that has to be tried again scrolls the pager to the other tab
   const isBackOnTab = () => top().getByRole('tab', { name: 'Stake' }).click({ trial: true })
@@ -59,7 +59,7 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   await button('Register').click()
   await givePassword('not the password')
   await answer(app, 'Incorrect password')
-  await sign()
+  await givePassword()
   expect(await button('Waiting for the registration').isDisabled()).toBe(true)
   await evm.mine()
   network.minesAtOnce = true
@@ -70,22 +70,20 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   await top().getByText('More than there is').waitFor()
   expect(await button('Stake').isDisabled()).toBe(true)
   network.lost = network.broadcasts + 2 // behind the approval
-  await stake('250.5')
-  await agree() // to the approval
-  await agree()
+  await enter('250.5')
+  await approve('250.5')
   await answer(app, 'The transaction may be on its way')
   network.lost = 0
   await app.restart('killed')
 
   await openTab()
   await button('Stake').click()
-  await stake('250.5')
+  await enter('250.5')
   await answer(app, 'Your last attempt, with 250.5 APE', 'Do not send')
   expect(await held()).toBe(parseEther('749.5'))
-  await stake('49.5')
+  await enter('49.5')
   await answer(app, 'Your last attempt', 'Send')
-  await agree()
-  await agree()
+  await approve('49.5')
   await isBackOnTab()
   await row('^Staked300 APE$').waitFor()
 
@@ -94,7 +92,7 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   await button('Claim').click()
   await top().getByRole('heading', { name: 'Claim' }).waitFor()
   await button('Claim').click()
-  await sign()
+  await givePassword()
   await isBackOnTab()
   const withReward = await held()
   expect(withReward).toBeGreaterThan(parseEther('700.68'))
@@ -102,7 +100,7 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   await button('Withdraw').click()
   await button('Withdraw all').click()
   await button('Withdraw').click()
-  await sign()
+  await givePassword()
   await isBackOnTab()
   await row('^Staked0 APE$').waitFor()
   expect(await held()).toBe(withReward + parseEther('300'))

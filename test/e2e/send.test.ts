@@ -57,6 +57,31 @@ test('ETH and a token reach the receiver on a real node', async () => {
   await evm.close()
 })
 
+test('“Send now” shows the total first where a small screen hides it, and sends at the next tap', async () => {
+  const evm = evmServer({ faucet: true })
+  const viewport = { width: 320, height: 568 }
+  const app = await openApp({ servers: { '/api/eth/v2': evm.handle }, browser: { viewport } })
+  await recoverWallet(app)
+  await signPayment(app, { coin: 'ETH Ethereum', to: friends.ETH, amount: '1' })
+  const { page } = app
+  const isHidden = async () => {
+    const [total, foot] = await Promise.all(
+      [page.locator('.cost .pair', { hasText: 'Total' }), page.locator('.page:visible .foot').last()].map((part) =>
+        part.boundingBox(),
+      ),
+    )
+    return total!.y + total!.height > foot!.y
+  }
+  const send = page.getByRole('button', { name: 'Send now' })
+  expect(await isHidden()).toBe(true)
+  await send.click()
+  await expect.poll(isHidden).toBe(false)
+  expect(await page.getByText('Sending').count()).toBe(0)
+  await send.click()
+  await page.locator('.tx').first().getByText('−1').waitFor()
+  await evm.close()
+})
+
 /** What was paid with TRX stays on the disk until the page hears "release". */
 const holdHistory = (context: BrowserContext) =>
   context.addInitScript(() => {

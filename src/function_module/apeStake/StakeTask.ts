@@ -12,6 +12,8 @@ import {
   type StakeAction,
   type StakeListener,
   type StakeMatter,
+  type StakeNotice,
+  type StakePassword,
   type StakeQuestion,
   type StakeReport,
   steps,
@@ -49,7 +51,7 @@ export class StakeTask {
   constructor(
     private readonly token: StakeToken,
     private readonly wallet: HDWallet,
-    public Password: string | null,
+    public Password: StakePassword | null,
     private readonly listener: StakeListener,
   ) {}
 
@@ -84,11 +86,24 @@ export class StakeTask {
     if (earlier) await this.takePlaceOf(earlier, transaction)
     if (!this.hasSigned && standingOf(await transaction.checkNonceForSending()) === 'taken')
       await this.ask('WaitingForUserAuthorizeReplace')
-    await this.ask('WaitingForUserAuthorizeCost', { transaction, next: signing })
+    const password = await this.agreedPassword(transaction, signing)
     this.report(signing)
-    await this.wallet.signTransaction(transaction, this.Password ?? '')
+    await this.wallet.signTransaction(transaction, password)
     this.hasSigned = true
     this._CurrentNonce = transaction.Nonce + 1
+  }
+
+  /** The user agrees to the fee with it. */
+  private async agreedPassword(transaction: PassingCall, next: StakeNotice): Promise<string> {
+    const { Password } = this
+    if (typeof Password !== 'function') {
+      await this.ask('WaitingForUserAuthorizeCost', { transaction, next })
+      return Password ?? ''
+    }
+    const given = await Password(transaction)
+    if (given === null) throw new CancelledError()
+    this.checkRunning()
+    return (this.Password = given)
   }
 
   /** Of two transactions with one nonce the chain takes only one: so a repeat can't move the tokens again. */

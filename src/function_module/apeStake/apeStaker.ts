@@ -10,7 +10,7 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { StakeReader, type UserInfos } from './StakeReader'
 import { CancelledError, during, StakeTask } from './StakeTask'
 import { type StakeCall, stakeTransaction } from './stakeTransaction'
-import { type StakeListener, type StakeReport, successes } from './states'
+import { type StakeListener, type StakePassword, type StakeReport, successes } from './states'
 
 export { UserStakeApeState } from './states'
 
@@ -31,7 +31,8 @@ export class apeStaker extends StakeReader {
     return this._CurrentTask !== null
   }
   get CurrentTaskPassword(): string | null {
-    return this._CurrentTask?.Password ?? null
+    const password = this._CurrentTask?.Password
+    return typeof password === 'string' ? password : null
   }
 
   // Balances
@@ -57,7 +58,7 @@ export class apeStaker extends StakeReader {
 
   // The actions. The listener hears every step and exactly one end
 
-  registerAccount(password: string, listener?: StakeListener): void {
+  registerAccount(password: StakePassword, listener?: StakeListener): void {
     this.run('register', '', password, listener, async (task, user) => {
       if (!user.StakeContractAddress) await this._registerNewContract(task)
     })
@@ -68,7 +69,7 @@ export class apeStaker extends StakeReader {
     return BigNumber(amount).gt(this.UserInfos.ApprovedAmount ?? 0)
   }
 
-  stakeAPE(amount: string, password: string, listener?: StakeListener): void {
+  stakeAPE(amount: string, password: StakePassword, listener?: StakeListener): void {
     this.run('stake', 'stake token error: ', password, listener, async (task, user) => {
       const proxy = proxyOf(user)
       await this.prepare(task)
@@ -78,7 +79,7 @@ export class apeStaker extends StakeReader {
     })
   }
 
-  claimAPE(password: string, listener?: StakeListener): void {
+  claimAPE(password: StakePassword, listener?: StakeListener): void {
     this.run('claim', 'claim token error: ', password, listener, async (task, user) => {
       const proxy = proxyOf(user)
       if (BigNumber(user.UnclaimedAmount ?? 0).isZero()) throw new Error('unclaimed value is zero')
@@ -88,7 +89,7 @@ export class apeStaker extends StakeReader {
     })
   }
 
-  withdrawAPE(amount: string, password: string, listener?: StakeListener): void {
+  withdrawAPE(amount: string, password: StakePassword, listener?: StakeListener): void {
     this.run('withdraw', 'withdraw token error: ', password, listener, async (task, user) => {
       const proxy = proxyOf(user)
       if (BigNumber(amount).gt(user.DepositedAmount ?? 0)) throw new Error('Not enough deposited amount to withdraw')
@@ -102,7 +103,7 @@ export class apeStaker extends StakeReader {
   private run(
     action: keyof typeof successes,
     prefix: string,
-    password: string,
+    password: StakePassword,
     listener: StakeListener = () => {},
     work: Work,
   ): void {

@@ -31,7 +31,7 @@ const questions = [
   'WaitingForUserAuthorizeRepeat',
   /** Another transaction of the address waits under the same nonce. */
   'WaitingForUserAuthorizeReplace',
-  /** Only now is it known what the transaction may cost. */
+  /** Only now is it known what the transaction may cost, and the password is known already. */
   'WaitingForUserAuthorizeCost',
 ] as const
 
@@ -52,6 +52,9 @@ type State = StakeQuestion | StakeNotice | 'Error'
 export const UserStakeApeState = Object.fromEntries(
   [...notices, ...questions, 'Error'].map((state) => [state, state]),
 ) as { readonly [Name in State]: Name }
+
+/** Or who asks for it once the first transaction is built, and can name its fee. Null: the user says no. */
+export type StakePassword = string | ((transaction: BlockchainTransaction) => Promise<string | null>)
 
 /** A call whose outcome isn't known yet. */
 export interface UnansweredCall {

@@ -14,7 +14,7 @@ async function confirm({ page }: Guide, password?: string) {
 }
 
 tour('exchange', phone, async function* (guide) {
-  const { page, top, foot } = guide
+  const { page, top } = guide
   const tab = top.locator('.page:not([hidden])')
   const openTab = async () => {
     for (const name of ['tabUserHome', 'DExchange'] as const) {
@@ -55,7 +55,7 @@ tour('exchange', phone, async function* (guide) {
   await confirm(guide, PASSWORD)
   await top.locator('.deal').first().waitFor()
   yield 'check'
-  await foot.click()
+  await guide.send()
   await page.locator('.adm-dialog-title').waitFor()
   yield 'sent'
   await confirm(guide)

@@ -17,10 +17,6 @@ function phone() {
 // On TRON, where the chain also lists a partner's accounts
 tour('multisig', phone, async function* ({ page, top, bar, foot, sheet, open, shows, back, makeWallet }) {
   const dialogButton = page.locator('.adm-dialog-button')
-  const givePassword = async () => {
-    await page.locator('.adm-dialog input').fill(PASSWORD)
-    await dialogButton.last().click()
-  }
   await makeWallet()
   await page.evaluate(() => core.AppSetting.setAppSetting({ AutoAddUnbindToken: false }))
   await open('CreateMultisigDAduriTokenPage', {}, 'TRX')
@@ -39,9 +35,8 @@ tour('multisig', phone, async function* ({ page, top, bar, foot, sheet, open, sh
   await top.locator('input').fill('Club')
   yield 'confirm'
   await foot.click()
-  await givePassword()
-  await page.locator('.adm-dialog', { hasText: 'TRX' }).locator('.adm-dialog-button').last().waitFor()
-  yield 'confirm, cost'
+  await page.locator('.adm-dialog input').fill(PASSWORD)
+  yield 'confirm, password'
   await dialogButton.last().click()
   await top.locator('.outcome').waitFor()
   yield 'confirm, done'

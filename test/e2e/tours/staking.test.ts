@@ -26,7 +26,7 @@ tour('ApeCoin staking', phone, async function* (guide) {
     await page.locator('.adm-dialog input').fill(PASSWORD)
     await page.locator('.adm-dialog-button').last().click()
     const cost = page.locator('.adm-dialog', { hasText: 'ETH' })
-    for (let n = 0; n < transactions; n++) {
+    for (let n = 1; n < transactions; n++) {
       await cost.locator('.adm-dialog-button').last().click()
       await cost.waitFor({ state: 'detached' })
     }

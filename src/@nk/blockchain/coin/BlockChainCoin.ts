@@ -216,6 +216,10 @@ export class BlockChainCoin<
   get RecommendedGasPrices() {
     return RedEvave.RecommendedGasPricesHelper.getRecommendTxFeeRateOfChain(this.BelongToChain, this.lineOfFees)
   }
+  /** However old. */
+  get lastGasPrices() {
+    return RedEvave.RecommendedGasPricesHelper.lastHeard(this.BelongToChain, this.lineOfFees)
+  }
   updateRecommendedGasPrices() {
     return RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(this.BelongToChain, this.lineOfFees)
   }

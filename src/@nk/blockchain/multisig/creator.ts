@@ -34,16 +34,15 @@ export type CreateMultisigAccountState =
   | [state: 'Error', reason: string]
 type Listener = (...report: CreateMultisigAccountState) => void
 
-/** The user's word on what a transaction may cost, which is known only once it is built. */
-type Agreement = (transaction: createMultisigAccountTransaction) => Promise<boolean>
+/** Or who asks for it once the call is built, and can name its fee. Null: the user says no. */
+type Password = string | ((call: createMultisigAccountTransaction) => Promise<string | null>)
 
 interface Task {
   readonly wallet: HDWallet
-  readonly password: string
+  readonly password: Password
   readonly report: Listener
   /** False after its time-out. */
   isRunning(): boolean
-  readonly agreesTo?: Agreement
 }
 
 /** For the questions and the broadcast: the account is there once its call is sent. */
@@ -67,15 +66,15 @@ export class multisigAccountCreator {
   }
 
   /** Never rejects: the listener hears every step and the end. */
-  createAccount(config: AccountConfig, password: string, listener: Listener, agreesTo?: Agreement): Promise<void> {
-    return this.run(password, listener, (task) => this.create(config, { ...task, agreesTo }))
+  createAccount(config: AccountConfig, password: Password, listener: Listener): Promise<void> {
+    return this.run(password, listener, (task) => this.create(config, task))
   }
   /** Sends the creation of an account that was lost on its way once more. It will stand at the same address. */
-  createAgain(account: MultisigAccount, password: string, listener: Listener, agreesTo?: Agreement): Promise<void> {
+  createAgain(account: MultisigAccount, password: Password, listener: Listener): Promise<void> {
     return this.run(password, listener, async (task) => {
       const { Creation } = account
       if (!Creation || (await account.updateConfirmedState())) return ['AccountRecovered', account]
-      const call = await this.sign(Creation, { ...task, agreesTo })
+      const call = await this.sign(Creation, task)
       account.keepCreation(call)
       await this.send(call, task)
       return ['CreateAccountSuccess', account]
@@ -83,7 +82,7 @@ export class multisigAccountCreator {
   }
 
   private async run(
-    password: string,
+    password: Password,
     listener: Listener,
     work: (task: Task) => Promise<CreateMultisigAccountState>,
   ): Promise<void> {
@@ -142,7 +141,7 @@ export class multisigAccountCreator {
 
   private async sign(
     { ContractAddress, ContractData }: Pick<AccountCreation, 'ContractAddress' | 'ContractData'>,
-    { wallet, password, report, agreesTo }: Task,
+    { wallet, password, report }: Task,
   ): Promise<createMultisigAccountTransaction> {
     const { PayToken } = this
     report('SyncingBalance')
@@ -155,9 +154,10 @@ export class multisigAccountCreator {
     transaction.Nonce = Math.max(transaction.Nonce, knownNonce)
     if (standingOf(await transaction.checkNonceForSending()) === 'taken')
       throw new Error(_t('sendTxPage.conflictNonce'))
-    if (agreesTo && !(await agreesTo(transaction))) throw new Error(_t('sendTxPage.notSent'))
+    const given = typeof password === 'string' ? password : await password(transaction)
+    if (given === null) throw new Error(_t('sendTxPage.notSent'))
     report('SigningCreateAccountTx')
-    await wallet.signTransaction(transaction, password)
+    await wallet.signTransaction(transaction, given)
     return transaction
   }
   /** Resolves once the factory's transaction is out, or may be. */

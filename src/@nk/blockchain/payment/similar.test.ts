@@ -68,6 +68,12 @@ test.each([
   expect(lookalikeOf(address, [friend, address])).toBeNull()
 })
 
+test('nobody was paid at the zero address', () => {
+  const [zero, plain] = [`0x${'0'.repeat(40)}`, `0x00${'99'.repeat(17)}0000`]
+  expect(lookalikeOf(plain, [zero])).toBeNull()
+  expect(lookalikeOf(plain, [zero, zero.replace('000', '00a')])).not.toBeNull()
+})
+
 const prices = { safeLow: 20, standard: 30, fast: 40, fastest: 300, updateTime: now }
 const priced = (gwei: number, cost = '1', units = '100', Coin = eth): Payment => ({
   ...next,

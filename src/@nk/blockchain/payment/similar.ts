@@ -90,10 +90,12 @@ export function samePayment<T extends Payment>(next: Payment, sent: readonly T[]
 /** All addresses of a chain begin with the same. Two more characters tell some apart, but not bc1q from bc1p. */
 const beginningOf = (address: string) =>
   address.replace(/^bc1./, 'bc1').slice(0, /^(?:0x(?:ych)?|bc1|.?)/.exec(address)![0].length + 2)
+/** What is burnt goes to the zero address: nobody was paid there. */
+const isZero = (address: string) => /^0x0+$/.test(address)
 /** Thieves match the end, and some of the beginning or more of the end. People like endings such as 8888. */
 export function isAlike(address: string, other: string): boolean {
   const [one, two] = [address.toLowerCase(), other.toLowerCase()] // checksums differ in capitals only
-  if (one.slice(-4) !== two.slice(-4)) return false
+  if (one.slice(-4) !== two.slice(-4) || isZero(one) || isZero(two)) return false
   return (one.length === two.length && one.slice(-6) === two.slice(-6)) || beginningOf(one) === beginningOf(two)
 }
 /** Null, too, where the address itself was paid, or is the user's own: `paid` has these as well. */

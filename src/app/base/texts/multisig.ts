@@ -62,12 +62,6 @@ export const multisig = {
     infoConfirm: ['Check the account', '确认信息', '確認資訊', '内容の確認'],
     confirmCreateButton: ['Create the account', '创建账户', '建立帳戶', 'アカウントを作成'],
     inputPassword: ['Wallet password', '钱包密码', '錢包密碼', 'ウォレットのパスワード'],
-    inputPasswordToAction: [
-      'This wallet pays the network’s fee for creating the account.',
-      '此钱包将支付创建账户的网络手续费。',
-      '此錢包將支付建立帳戶的網路手續費。',
-      'このウォレットがアカウント作成の手数料を支払います。',
-    ],
     notSupportWalletType: [
       'Only a wallet with its keys on this phone can do this',
       '只有密钥在本机的钱包才能执行此操作',

@@ -169,7 +169,12 @@ export const stableToken = {
 
     // Paused tokens and frozen addresses
     frozenStateFrozenIn: ['Receiving is blocked', '已冻结转入', '已凍結轉入', '受け取りを凍結'],
-    aimAddressState: ['State of the receiver', '收款地址状态', '收款地址狀態', '送金先の状態'],
+    aimAddressState: [
+      'An admin of this token has blocked payments to this address.',
+      '该代币的管理员已禁止向此地址转账。',
+      '該代幣的管理員已禁止向此地址轉帳。',
+      'このトークンの管理者が、このアドレスへの送金を停止しています。',
+    ],
     contractIsPaused: ['The token is paused', '代币已暂停', '代幣已暫停', 'トークンは停止中です'],
     canNotDoThisWhenPaused: [
       'Its issuer has stopped all transfers for now.',
@@ -178,12 +183,11 @@ export const stableToken = {
       '発行者がすべての送金を一時停止しています。',
     ],
     frozenStateFrozenOut: ['Sending is blocked', '已冻结转出', '已凍結轉出', '送金を凍結'],
-    currentUserState: ['State of your address', '您的地址状态', '您的地址狀態', 'アドレスの状態'],
-    canNotDoThis: [
-      'so this is not possible now',
-      '因此暂时无法进行此操作',
-      '因此暫時無法進行此操作',
-      'そのため、この操作はできません',
+    currentUserState: [
+      'An admin of this token has blocked payments from your address.',
+      '该代币的管理员已禁止从您的地址转账。',
+      '該代幣的管理員已禁止從您的地址轉帳。',
+      'このトークンの管理者が、あなたのアドレスからの送金を停止しています。',
     ],
   },
 } as const satisfies Texts

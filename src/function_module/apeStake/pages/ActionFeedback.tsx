@@ -1,16 +1,18 @@
 import { CircleCheck, CircleX, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { confirmPayment } from '@app/base/pages/payment/questions'
+import { highestFeeOf } from '@app/base/pages/payment/signing'
 import type { TextKey } from '@app/base/texts'
 import type { Page } from '@app/base/ui/BasePage'
 import { formatAmount, formatFee } from '@app/base/ui/figures'
 import { Layer } from '@app/base/ui/navigation/Layer'
 import { _t, RedEvave } from '@core/globals'
 import { pause } from '@core/tools'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { whyFailed } from '@app/base/ui/whyFailed'
 import type { StakeToken } from '../StakeReader'
-import type { StakeMatter, StakeNotice, StakeQuestion, StakeReport } from '../states'
+import type { StakeMatter, StakeNotice, StakePassword, StakeQuestion, StakeReport } from '../states'
 import './stake.css'
 
 type Text = Extract<TextKey, `ApeStake.${string}`>
@@ -54,28 +56,40 @@ export class ActionFeedback {
     private readonly token: StakeToken,
   ) {}
 
-  /** Null when the user gives up, or has read why nobody can sign. */
-  async _requireWalletPassword(message = _t('ApeStake.inputPasswordToAction')): Promise<string | null> {
+  /** Null when the user has read why nobody can sign. */
+  private signer(): HDWallet | null {
     const { page } = this
     const wallet = RedEvave.walletWithID(this.token.WalletID)
-    if (wallet?.WalletType === 'HD')
-      return page.passwordOf(
-        wallet as HDWallet,
-        _t('ApeStake.inputPassword'),
-        message,
-        _t('ApeStake.incorrectPassword'),
-      )
+    if (wallet?.WalletType === 'HD') return wallet as HDWallet
     if (!wallet) page.showAlert(_t('paymentETHPage.notLocalWallet'), _t('paymentETHPage.notLocalWalletMsg'))
     else page.showAlert(_t('T2TExchange.NotSupport'), _t('T2TExchange.NotSupportWalletType'), { text: 'OK' })
     return null
   }
+  /** Null when the user gives up, too. */
+  async _requireWalletPassword(message = _t('ApeStake.inputPasswordToAction')): Promise<string | null> {
+    const wallet = this.signer()
+    const question = [_t('ApeStake.inputPassword'), message, _t('ApeStake.incorrectPassword')] as const
+    return wallet && this.page.passwordOf(wallet, ...question)
+  }
 
-  /** Asks for the password and starts an action with it, unless the page has closed by then. */
-  async start(action: (password: string) => void, busy: string, message?: string): Promise<void> {
-    const password = await this._requireWalletPassword(message)
-    if (password === null || !this.page.didMount) return
-    this.page.showActivityToast(busy)
-    this.page.runDelay(action, 200, password)
+  /** Starts an action, which asks for the password once its fee is known. `message` tells what it is for. */
+  start(action: (password: StakePassword) => void, busy: string, message: string): void {
+    const { page } = this
+    if (!this.signer()) return
+    page.showActivityToast(busy)
+    action(async (transaction) => {
+      if (!(await this.agreesTo(transaction))) return null
+      const password = await this._requireWalletPassword(`${message}\n${highestFeeOf(transaction)}`)
+      if (password !== null) page.showActivityToast(`${_t('ApeStake.Initializing')}...`)
+      return password
+    })
+  }
+  /** Nothing runs while the user thinks. */
+  private async agreesTo(transaction: BlockchainTransaction | undefined): Promise<boolean> {
+    const { page } = this
+    page.hideActivityToast()
+    const goesOn = page.didMount && (!transaction || (await confirmPayment(page, transaction, 'call')))
+    return goesOn && page.didMount
   }
 
   onActionStateChangeUniversal(...[state, detail, extra]: StakeReport): void {
@@ -120,9 +134,7 @@ export class ActionFeedback {
       ] as const,
     }[question]
     await pause(100) // not the page's timer: the driver stays busy until it has an answer
-    page.hideActivityToast() // nothing runs while the user thinks
-    const goesOn = page.didMount && (!transaction || (await confirmPayment(page, transaction, 'call')))
-    if (!goesOn || !page.didMount) return answer(false)
+    if (!(await this.agreesTo(transaction))) return answer(false)
     page.showAlert(
       title,
       message,

@@ -10,7 +10,7 @@ import { _t, RedEvave } from '@core/globals'
 import { LIMIT, SECOND } from '@core/spans'
 import { reasonOf, Tools } from '@core/tools'
 import type { PoolInfos, StakeToken, UserInfos } from '../StakeReader'
-import { type StakeListener, successes } from '../states'
+import { type StakeListener, type StakePassword, successes } from '../states'
 import { ActionFeedback } from './ActionFeedback'
 import { dailyReward, isAboveZero, shortAmount } from './figures'
 
@@ -128,8 +128,8 @@ export class StakeApeHomeDialog extends BaseDialog<Props, State> {
       // It may be on its way all the same
       if (state === 'Error' && extra) awaitResult()
     }
-    const register = (password: string) => this.Staker.registerAccount(password, listener)
-    void this.feedback.start(register, `${_t('ApeStake.Initializing')}...`, _t('ApeStake.CreateAccountMsg'))
+    const register = (password: StakePassword) => this.Staker.registerAccount(password, listener)
+    this.feedback.start(register, `${_t('ApeStake.Initializing')}...`, _t('ApeStake.CreateAccountMsg'))
   }
 
   // The others have pages, which open when there is something to move

@@ -12,7 +12,7 @@ import { _t, RedEvave } from '@core/globals'
 import { tokenUnits } from '@nk/blockchain/chain/units'
 import type { apeStaker } from '../apeStaker'
 import type { StakeToken } from '../StakeReader'
-import { type StakeListener, type StakeReport, successes } from '../states'
+import { type StakeListener, type StakePassword, type StakeReport, successes } from '../states'
 import { ActionFeedback } from './ActionFeedback'
 import { isAboveZero } from './figures'
 
@@ -26,7 +26,7 @@ interface Action {
   available(staker: apeStaker, token: StakeToken): string | undefined
   refresh(staker: apeStaker, token: StakeToken): Promise<unknown>
   readonly fillsAll?: TextKey
-  run(staker: apeStaker, amount: string, password: string, listener: StakeListener): void
+  run(staker: apeStaker, amount: string, password: StakePassword, listener: StakeListener): void
   /** What else the password is for. */
   also?(staker: apeStaker, token: StakeToken, amount: string): string | undefined
   readonly success: StakeReport[0]
@@ -116,13 +116,13 @@ export abstract class ActionBasePage extends NavBarPage<{ token: StakeToken }, S
     const { action, Staker, StakeToken: token } = this
     const amount = tokenUnits.defaultToMiniToken(this.state.inputAmount || '0', token.Decimal)
     const listener: StakeListener = (...report) => this._onActionStateChange(...report)
-    const run = (password: string) => action.run(Staker, amount, password, listener)
+    const run = (password: StakePassword) => action.run(Staker, amount, password, listener)
     const moved = formatAmount(
       action.placeholder ? token.formatValue(amount).defaultUnit : this.available,
       token.Symbol,
     )
-    const message = action.also?.(Staker, token, amount) ?? _t('ApeStake.inputPasswordToAction')
-    void this.feedback.start(run, 'Initializing...', `${_t(action.title)}: ${moved}\n${message}`)
+    const message = [`${_t(action.title)}: ${moved}`, action.also?.(Staker, token, amount)].filter(Boolean).join('\n')
+    this.feedback.start(run, 'Initializing...', message)
   }
   _onActionStateChange(...report: StakeReport): void {
     const { action, feedback } = this

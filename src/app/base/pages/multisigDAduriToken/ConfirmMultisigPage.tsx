@@ -12,10 +12,11 @@ import { chainTitle } from '../../ui/chainTitle'
 import { firstEmpty, MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
-import { formatFee } from '../../ui/figures'
 import { Layer } from '../../ui/navigation/Layer'
 import { confirmPayment } from '../payment/questions'
+import { highestFeeOf } from '../payment/signing'
 import { AddressFact, Fact, Section, typeOf, Verdict } from './parts'
+import { passwordOf } from './signing'
 
 interface Props {
   accountConfig: Omit<AccountConfig, 'Name'> & { readonly PayToken: NorvikDAduriMainToken }
@@ -52,43 +53,20 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
 
   async onConfirmButtonClicked(): Promise<void> {
     if (!this.Creator) return this.showAlert(_t('MultisigEToken.noCreator'))
-    const password = await this.askForPassword()
-    if (password === null) return
+    const wallet = this.PayToken.BelongToWallet
+    if (!wallet) return this.showAlert(_t('paymentETHPage.notLocalWallet'), _t('paymentETHPage.notLocalWalletMsg'))
+    if (wallet.WalletType !== 'HD') return this.showAlert(_t('MultisigEToken.notSupportWalletType'))
     this.showActivityToast(_t('MultisigEToken.Initializing'))
     const { accountConfig, again } = this.props
     const listener = (...report: CreateMultisigAccountState) => this.onStateChanged(report)
-    const agreesTo = (transaction: BlockchainTransaction) => this.agreesToCost(transaction)
+    const password = (call: BlockchainTransaction) => this.askForPassword(wallet as HDWallet, call)
     const config = { ...accountConfig, Name: this.state.tag.trim() }
-    if (again) await this.Creator.createAgain(again, password, listener, agreesTo)
-    else await this.Creator.createAccount(config, password, listener, agreesTo)
+    if (again) await this.Creator.createAgain(again, password, listener)
+    else await this.Creator.createAccount(config, password, listener)
   }
-  private async agreesToCost(transaction: BlockchainTransaction): Promise<boolean> {
+  private async askForPassword(wallet: HDWallet, call: BlockchainTransaction): Promise<string | null> {
     this.hideActivityToast() // nothing runs while the user thinks
-    await this.pause(100)
-    if (!(await confirmPayment(this, transaction, 'call'))) return false
-    const { highestCost, feeSymbol } = transaction
-    return new Promise((answer) =>
-      this.showAlert(
-        _t('sendTxPage.title'),
-        `${_t('sendTxPage.maxFee')}: ${formatFee(highestCost!, feeSymbol)}`,
-        { text: _t('common.cancel'), style: 'cancel', onPress: () => answer(false) },
-        {
-          text: _t('sendTxPage.sendContinue'),
-          onPress: () => {
-            this.showActivityToast(_t('MultisigEToken.Initializing'))
-            answer(true)
-          },
-        },
-      ),
-    )
-  }
-  private async askForPassword(): Promise<string | null> {
-    const wallet = this.PayToken.BelongToWallet
-    const [title, message] = [_t('MultisigEToken.inputPassword'), _t('MultisigEToken.inputPasswordToAction')]
-    if (wallet?.WalletType === 'HD') return this.passwordOf(wallet as HDWallet, title, message)
-    if (!wallet) this.showAlert(_t('paymentETHPage.notLocalWallet'), _t('paymentETHPage.notLocalWalletMsg'))
-    else this.showAlert(_t('MultisigEToken.notSupportWalletType'))
-    return null
+    return (await confirmPayment(this, call, 'call')) ? passwordOf(this, wallet, highestFeeOf(call)) : null
   }
 
   private onStateChanged([state, payload]: CreateMultisigAccountState): void {

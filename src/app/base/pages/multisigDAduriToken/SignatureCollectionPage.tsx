@@ -13,9 +13,9 @@ import type { PartnerWallet, PayWallet } from '@nk/blockchain/multisig/partners'
 import type { TextKey } from '../../texts'
 import { IconButton } from '../../ui/controls'
 import { Address } from '../../ui/Address'
-import { formatFee } from '../../ui/figures'
 import { PullRefresh } from '../../ui/lists/PullRefresh'
 import { confirmPayment, confirmSending } from '../payment/questions'
+import { highestFeeOf } from '../payment/signing'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import type { QRCodePageState } from '../qr/BaseQRCodePage'
 import { toastFailure } from './failure'
@@ -208,8 +208,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
         ? confirmPayment(this, exec, 'call')
         : confirmPayment(this, payment, 'payment', { carrier: exec })
       if (!this.didMount || !(await isWanted) || !(await confirmSending(exec, { nonces }))) return
-      const message = _t('MultisigEToken.payFeeMsg').replace('{}', () => formatFee(exec.highestCost!, PayToken.Symbol))
-      const password = await passwordOf(this, wallet, message)
+      const password = await passwordOf(this, wallet, highestFeeOf(exec))
       if (password === null) return
       await wallet.signTransaction(exec, password)
       this.showActivityToast(_t('sendTxPage.sendingTx'))

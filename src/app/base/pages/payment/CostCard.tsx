@@ -3,7 +3,7 @@ import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { Amount } from '../../ui/figures'
+import { Amount, formatFee } from '../../ui/figures'
 import './payment.css'
 
 /** In whole coins; undefined while the network is asked, null when it doesn't tell. */
@@ -42,7 +42,11 @@ export function CostCard({ transaction, coin, amount, withPayout = true }: Props
       <div className="pair">
         <span>{_t(transaction.estimateFee ? 'PaymentTRX.estimateFee' : signed)}</span>
         <span>
-          {fee ? <Amount text={fee} unit={feeSymbol} /> : _t(fee === null ? 'sendTxPage.feeUnknown' : 'common.loading')}
+          {fee ? (
+            <Amount text={formatFee(fee)} unit={feeSymbol} />
+          ) : (
+            _t(fee === null ? 'sendTxPage.feeUnknown' : 'common.loading')
+          )}
         </span>
       </div>
       {transaction.FeeLimitString && (
@@ -57,7 +61,7 @@ export function CostCard({ transaction, coin, amount, withPayout = true }: Props
         <div className="pair">
           <span>{_t('sendTxPage.total')}</span>
           <b>
-            <Amount text={BigNumber.sum(amount, fee).toFixed()} unit={feeSymbol} />
+            <Amount text={formatFee(BigNumber.sum(amount, fee))} unit={feeSymbol} />
           </b>
         </div>
       )}

@@ -307,9 +307,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
       const asked = token.checkFrozenStatue(this.state.inputAddress)
       const state = await this.waitFor(asked, { busy: _t('common.refreshing'), limit: FROZEN_LIMIT })
       if (!token.isFrozenIn(state)) return this._createAndSignTransaction()
-      const frozen = _t('stableTokenInfoPage.frozenStateFrozenIn')
-      const message = `${_t('stableTokenInfoPage.aimAddressState')}: ${frozen}, ${_t('stableTokenInfoPage.canNotDoThis')}`
-      this.showAlert(frozen, message)
+      this.showAlert(_t('stableTokenInfoPage.frozenStateFrozenIn'), _t('stableTokenInfoPage.aimAddressState'))
     } catch (error) {
       this.showAlert(_t('common.error'), whyFailed(error))
     }

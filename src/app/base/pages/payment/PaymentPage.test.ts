@@ -121,9 +121,10 @@ test.each([
   ['ETH', '', '', 'Enter an amount'],
   ['TRX', '0', other, 'Enter an amount'],
   ['ETH', '1', '', 'Enter the receiver’s address'],
+  ['ETH', '1', 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH', 'This isn’t a valid address on this network.'], // shorter than its own
   ['ETH', '1', other, null],
 ] as const)('the form of %s with %j to %j says: %s', (symbol, inputAmount, inputAddress, reason) => {
-  const form = filled(forms[symbol](), { inputAmount, inputAddress })
+  const form = filled(forms[symbol](), { inputAmount, inputAddress, showAddressTips: true })
   form.isValidateAddress = (address) => address === other
   expect(form.amountProblem() ?? form.whatIsMissing()).toEqual(reason)
 })
@@ -143,6 +144,17 @@ test.each([
   const form = filled(forms[symbol](), { inputAmount, selectFeeRate: rate || 5, selectGasLimit: '21000' })
   expect(form.amountProblem()).toEqual(reason)
 })
+
+test.each([
+  ['1', /^Part of your balance isn’t confirmed yet\..* \(Balance 9 BTC \/ available 0\.00000546 BTC\)$/],
+  ['9.1', /^More than you have \(Balance 9 BTC/],
+])(
+  '%s BTC before the last payment has its block: the form doesn’t call the rest all there is',
+  (inputAmount, reason) => {
+    const form = new PaymentBTCPage({ token: spending(BlockchainDef.COIN_NAME.BTC, '546') } as never)
+    expect(filled(form, { inputAmount, selectFeeRate: 5 }).amountProblem()).toMatch(reason)
+  },
+)
 
 test.each([
   [600, '99', null],

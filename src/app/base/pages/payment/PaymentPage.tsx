@@ -480,7 +480,8 @@ export abstract class PaymentPage<
     const { inputAddress, inputAmount } = this.state
     if (this.amountProblem() || this.addressProblem()) return null
     if (!isValidAmount(inputAmount, this.amountRule())) return _t('paymentETHPage.enterAmount')
-    return this.isValidateAddress(inputAddress) ? null : _t('paymentETHPage.enterAddress')
+    // Its card says nothing while the user may be typing on
+    return inputAddress ? this.whyNotTo(inputAddress) : _t('paymentETHPage.enterAddress')
   }
   protected isNextEnabled(): boolean {
     return this.isInputsValid()
@@ -540,7 +541,8 @@ export abstract class PaymentPage<
     const { balance, least = '0' } = this.amountRule()
     if (!fee?.gt(0)) return null
     const most = BigNumber(balance).minus(fee)
-    if (most.lte(0) || most.lt(least)) return feeAlone(fee, balance, Symbol)
+    // What waits for its block is the user's, too: "you have" would be untrue
+    if (most.lte(0) || most.lt(least)) return this.whyHeld(BigNumber(least)) ? null : feeAlone(fee, balance, Symbol)
     return _t('paymentETHPage.upTo').replace('{}', () => formatRest(most, Symbol))
   }
   /** Why the amount can't go. Zeros say nothing yet: the user may be typing on. */

@@ -1,6 +1,6 @@
 import { Button } from 'antd-mobile'
 import { ScanLine } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { createRef, type ReactNode } from 'react'
 import { agrees } from '@core/agrees'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT, sendAppEvent } from '@core/events'
@@ -22,6 +22,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { Address, Call } from '../../ui/Address'
 import { Amount, CoinIcon, keyTypeOf } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation/navigation'
+import { showRest } from '../../ui/showRest'
 import { whyRefused, withReason } from '../../ui/whyRefused'
 import { coinRoute } from '../home/coinRoute'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
@@ -63,6 +64,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   private isDone = false
   /** Its details, from which it was handed in again, show a payment that may be gone now. */
   private wasListed = false
+  private readonly content = createRef<HTMLDivElement>()
 
   override componentDidMount(): void {
     super.componentDidMount()
@@ -290,16 +292,20 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const transaction = this.state.WillSendTransaction
     if (!transaction) return null
     return (
-      <>
+      <div ref={this.content}>
         {(this.mayBeOut || this.wasListed) && <SystemBack to={() => this.pagePopBack()} />}
         {transaction.isNFTTransaction ? this._renderSendNFTView(transaction) : this._renderCommonTxView(transaction)}
-      </>
+      </div>
     )
+  }
+  /** Fee and total stand in the last card. */
+  private sendWhatWasSeen(): void {
+    if (!showRest(this.content.current?.lastElementChild)) this._onSendTransactionButtonClicked()
   }
   override renderFoot(): ReactNode {
     if (!this.state.WillSendTransaction) return null
     return (
-      <Button block color="primary" onClick={() => this._onSendTransactionButtonClicked()}>
+      <Button block color="primary" onClick={() => this.sendWhatWasSeen()}>
         {_t('sendTxPage.sendTx')}
       </Button>
     )

@@ -9,10 +9,17 @@ export function leastPriceOf(chain: string): number | undefined {
   return [DARUViduv, YChain, VEZavov].some((name) => name === chain) ? 5 : undefined
 }
 
-/** In gwei, or satoshis for each byte. The worst days hardly saw more. */
-export function mostPriceOf(chain: string): number {
+/** In gwei, or satoshis for each byte. A busy day may ask so much, however quiet the day was when the phone last heard. */
+const BUSY = 250
+/**
+ * In the same units: more serves no payment. The worst days hardly saw a thousand.
+ *
+ * @param heard the phone's last prices, maybe months old
+ */
+export function mostPriceOf(chain: string, heard: FeePrices | null): number {
   const { Bitcoin, Ethereum } = BlockchainDef.CHAIN_NAME
-  return chain === Bitcoin || chain === Ethereum ? 1000 : Infinity
+  const most = chain === Bitcoin || chain === Ethereum ? 1000 : Infinity
+  return heard ? Math.min(most, Math.max(heard.fast * 5, BUSY)) : most
 }
 
 const SEGMENT = 20 // positions between two nodes

@@ -280,6 +280,12 @@ test('an external wallet gets no signature unasked for such an address, nor for 
   expect(await next(eth, friend, 30)).toMatch('higher than the payment')
   expect(await next(usdt, friend, 30)).toBeUndefined()
   expect(await next(usdt, friend, 471_000)).toMatch('many times the usual one')
+
+  // A phone that only signs may have heard of prices months ago, on a quiet day
+  const prices = { safeLow: 0.1, standard: 0.2, fast: 0.3, fastest: 0.4, updateTime: 1 }
+  vi.spyOn(RedEvave.RecommendedGasPricesHelper, 'lastHeard').mockReturnValue(prices)
+  expect(await next(usdt, friend, 120)).toBeUndefined()
+  expect(await next(usdt, friend, 600)).toMatch('many times the usual one')
 })
 
 test('nor do new tokens, or a role, whether an admin types it or a partner asks for it', async () => {

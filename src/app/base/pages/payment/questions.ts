@@ -146,7 +146,8 @@ const questions = {
   fee(_page, payment, { isGasFarAbove, guessesGas, carrier = payment }) {
     const { Coin, highestCost = '0', feeSymbol } = carrier
     if (!Coin) return null
-    const found = feeProblem(payment, Coin.RecommendedGasPrices, mostPriceOf(Coin.BelongToChain), carrier)
+    const most = mostPriceOf(Coin.BelongToChain, Coin.lastGasPrices)
+    const found = feeProblem(payment, Coin.RecommendedGasPrices, most, carrier)
     const problem = isGasFarAbove ? 'farAbove' : found
     if (!problem || (guessesGas && problem === 'abovePayment')) return null
     return fill(_t(`sendTxPage.fee_${problem}`), formatFee(highestCost, feeSymbol))

@@ -13,7 +13,7 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage, type Page } from '../../ui/BasePage'
-import { formatAmount } from '../../ui/figures'
+import { formatAmount, formatFee } from '../../ui/figures'
 import { readCard } from '../../ui/readCard'
 import { whyFailed } from '../../ui/whyFailed'
 
@@ -33,6 +33,10 @@ export const notSigned = (texts: FormTexts | 'QRPaymentPage' = 'paymentETHPage')
   _t(`${texts}.singFail`),
   `${_t(`${texts}.signFailMsg`)}: ${_t('common.walletAccountPwIncorrect')}`,
 ]
+
+/** Stands in the question for the password, where a call leaves without a last look. */
+export const highestFeeOf = ({ highestCost = '0', feeSymbol }: BlockchainTransaction): string =>
+  _t('MultisigEToken.payFeeMsg').replace('{}', () => formatFee(highestCost, feeSymbol))
 
 /** False when the user has read why there is no signature. */
 export async function showSigning(page: Page, sign: () => Promise<unknown>, texts: FormTexts): Promise<boolean> {

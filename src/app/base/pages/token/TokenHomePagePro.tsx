@@ -304,9 +304,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
     if (Token.isContractPaused) {
       this.showAlert(_t('stableTokenInfoPage.contractIsPaused'), _t('stableTokenInfoPage.canNotDoThisWhenPaused'))
     } else if (Token.isFrozenOut()) {
-      const state = _t('stableTokenInfoPage.frozenStateFrozenOut')
-      const message = `${_t('stableTokenInfoPage.currentUserState')}: ${state}, ${_t('stableTokenInfoPage.canNotDoThis')}`
-      this.showAlert(state, message)
+      this.showAlert(_t('stableTokenInfoPage.frozenStateFrozenOut'), _t('stableTokenInfoPage.currentUserState'))
     } else return true
     return false
   }

@@ -5,7 +5,7 @@ import { _t, BlockchainDef } from '@core/globals'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { MnemonicLanguage } from '@nk/blockchain/wallet/mnemonic'
 import { NavBarPage } from '../../ui/BasePage'
-import { scrollerOf } from '../../ui/lists/useReach'
+import { showRest } from '../../ui/showRest'
 import { type AimProps, isForCard, LanguageChoice, loadAhead, WordList, WORDS } from './mnemonicParts'
 import './wallet.css'
 
@@ -71,17 +71,10 @@ export class GenerateMnemonicPage extends NavBarPage<AimProps, State> {
     )
   }
 
-  /** Nobody misses a last word that is out of view: in the check it is simply the one that is left. */
-  private showLastWord(): boolean {
-    const last = this.words.current?.lastElementChild as HTMLElement
-    const { top, height } = last.getBoundingClientRect()
-    const isHidden = top + height / 2 > scrollerOf(last)!.getBoundingClientRect().bottom
-    if (isHidden) last.scrollIntoView({ block: 'end', behavior: 'smooth' })
-    return isHidden
-  }
   private next() {
     const { mnemonic: str, mnemonicLanguage: language } = this.state
-    if (!str || this.showLastWord()) return
+    // In the check, a last word that nobody has seen is simply the one that is left
+    if (!str || showRest(this.words.current)) return
     const aim = isForCard(this.props) ? { aimWalletType: BlockchainDef.WALLET_TYPE.DUD } : {}
     this.showAlert(
       _t('common.tips'),

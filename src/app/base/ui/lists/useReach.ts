@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type RefObject } from 'react'
 import { useIsPainted } from '../frames'
 
-export const scrollerOf = (part: HTMLElement | null) => part?.closest<HTMLElement>('.body') ?? null
+export const scrollerOf = (part: Element | null | undefined) => part?.closest<HTMLElement>('.body') ?? null
 
 /**
  * How many rows of a list count by now: `step` more whenever the user comes near the last one, which also calls

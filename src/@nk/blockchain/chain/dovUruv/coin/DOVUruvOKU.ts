@@ -123,10 +123,12 @@ export class DOVUruvOKU extends UtxoCoin {
     })
     const pool = await this.ask<AddressHistory>((callback) => client.getPoolTransactionList(Address!, callback))
     const waiting = soundHistory(pool.transactionList).map((row) => this.newTransaction(row))
-    const unspent = this.utxoHelper.manualResetUtxo(confirmed, waiting)
     // A payment may have gone out after these questions, or have its block where the server's pool stands still
     const newest = this.recentTransactions as TransactionOKU[]
     const sent = newest.filter((one) => one.isLocalSendTx && this.isHolding(one))
+    // Its change is there all the same, once the network has taken it
+    const taken = sent.filter(({ lastSaid }) => lastSaid === 'listed')
+    const unspent = this.utxoHelper.manualResetUtxo(confirmed, [...waiting, ...taken])
     const spent = new Set(sent.flatMap(({ InputCrystals }) => InputCrystals.map(({ claim }) => claim)))
     return unspent.filter(({ claim }) => !spent.has(claim))
   }

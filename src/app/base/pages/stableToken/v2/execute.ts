@@ -5,9 +5,8 @@ import type { SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { mayBeOut } from '@nk/blockchain/payment/journals'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { Page } from '../../../ui/BasePage'
-import { formatFee } from '../../../ui/figures'
 import { confirmPayment, confirmSending } from '../../payment/questions'
-import { notSigned, signWithPassword } from '../../payment/signing'
+import { highestFeeOf, notSigned, signWithPassword } from '../../payment/signing'
 import { linesOf } from '../parts'
 import { viewOf } from './actions'
 import { whyFailed } from '../../../ui/whyFailed'
@@ -38,9 +37,8 @@ function askPassword(
   action: nstAdminAction,
   transaction: nstAdminActionTx,
 ): Promise<string | null> {
-  const fee = formatFee(transaction.MaxFeeString!.defaultUnit, transaction.feeSymbol)
   const { name, fields } = viewOf(action)
-  const lines = [name, ...linesOf(fields), _t('MultisigEToken.payFeeMsg').replace('{}', () => fee)]
+  const lines = [name, ...linesOf(fields), highestFeeOf(transaction)]
   return page.passwordOf(wallet, _t('paymentETHPage.inputPassword'), lines.join('\n'), ...notSigned())
 }
 
