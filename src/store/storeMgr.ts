@@ -20,7 +20,7 @@ import { managers, tables, type Managers, type New, type RecordManager, type Rec
  * fields, and leaves the file alone instead. New record types come without a new version.
  */
 const files = {
-  main: [2, main],
+  main: [3, main],
   ethereumTestDB: [24, chains.ethereumTestDB],
   selvoraChainDB: [8, chains.selvoraChainDB],
   selvoraChainTestDB: [6, chains.selvoraChainTestDB],
