@@ -132,12 +132,12 @@ export class HDWallet extends WalletAccount<HDRecord> {
   override updateWalletWithInfo(info: Source): void {
     super.updateWalletWithInfo(info)
     const { WalletID, HoldingChainCoin: coins } = this
-    const tokens = coins.flatMap((coin) => {
+    this.HoldingChainCoin = coins.flatMap((coin) => {
       const { BelongToChain: chain, AddressIndex, Address } = coin
       const isFirst = coin.isGasToken && coins.find(({ BelongToChain }) => BelongToChain === chain) === coin
-      return isFirst && Address ? defaultTokens(chain, { WalletID, AddressIndex, Address }) : []
+      const tokens = isFirst && Address ? defaultTokens(chain, { WalletID, AddressIndex, Address }) : []
+      return [coin, ...tokens.filter((token) => token.saveToDataBase())]
     })
-    this.HoldingChainCoin = [...coins, ...tokens.filter((token) => token.saveToDataBase())]
   }
   /** The words tell its own addresses, but not who the partners of a shared one are. */
   override caveatOf(coin: BlockChainCoin): AddressCaveat {
