@@ -21,7 +21,7 @@ import { managers, tables, type Managers, type New, type RecordManager, type Rec
  */
 export const files = {
   business: [18, business],
-  main: [2, main],
+  main: [3, main],
   ethereumTestDB: [24, chains.ethereumTestDB],
   selvoraChainDB: [8, chains.selvoraChainDB],
   selvoraChainTestDB: [6, chains.selvoraChainTestDB],

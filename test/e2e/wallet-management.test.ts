@@ -42,6 +42,7 @@ test('wallets are locked, unlocked, exported, deleted and imported', async () =>
     await typePin(app, '111111')
   }
   await answer(app, 'The PIN is set')
+  await page.getByText('PIN lock').click() // beside the switch: the wallet stays locked
   await button(app, 'Back').click()
   await observe(app, 'Open')
   await openMore(app, 'Wallets')

@@ -76,6 +76,8 @@ export const wallets = {
     Passphrase: opt(text),
     BiometricsPay: opt(bool(false)),
     Remarks: opt(text),
+    /** Recovered from words and a password that somebody typed, and nothing has been seen in it yet. */
+    Unproven: bool(false),
   }),
   CSWallet: wallet({
     ...common,

@@ -53,6 +53,8 @@ export async function askForWalletPassword(wallet: WalletAccount, why = ''): Pro
   return (await untilRight(ask, isRight, _t('common.walletAccountPwIncorrect'))) ?? Promise.reject()
 }
 
+const hasHadMoney = ({ _BalanceCache, history }: BlockChainCoin) => _BalanceCache !== '0' || history.text !== '[]'
+
 /** A wallet whose keys all come from words that the phone keeps. Seed and keys exist while one operation runs. */
 export class HDWallet extends WalletAccount<HDRecord> {
   static readonly tPasswordType = tPasswordType
@@ -82,6 +84,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
   declare MnemonicLanguage: string
   declare AccountIndex: number
   declare Remarks: string | null
+  declare Unproven: boolean
   declare private renewal: Promise<void> | null
   /** Whatever is under way may have been begun with a wrong address. */
   declare private hasCorrected: boolean
@@ -96,6 +99,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
       MnemonicLanguage: 'en',
       AccountIndex: 0,
       Remarks: null,
+      Unproven: false,
       renewal: null,
       hasCorrected: false,
     })
@@ -103,7 +107,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
   override initWithSourceData(source: Source<HDRecord>): void {
     super.initWithSourceData(source)
     take(this as HDWallet, source, 'Mnemonic', 'Passphrase', 'PasswordHash', 'PasswordType')
-    take(this as HDWallet, source, 'MnemonicLanguage', 'AccountIndex', 'Remarks')
+    take(this as HDWallet, source, 'MnemonicLanguage', 'AccountIndex', 'Remarks', 'Unproven')
   }
   override get WalletType(): WalletType {
     return BlockchainDef.WALLET_TYPE.HD
@@ -117,8 +121,8 @@ export class HDWallet extends WalletAccount<HDRecord> {
     return { Mnemonic, MnemonicLanguage, AccountIndex, PasswordHash, PasswordType, Passphrase }
   }
   protected override record(): HDRecord {
-    const { UniqueTag, BiometricsPay, Remarks, _HashSigOrderKeys: HashSigOrder } = this
-    return { ...this.commonRecord(), ...this.secretFields, UniqueTag, BiometricsPay, Remarks, HashSigOrder }
+    const { UniqueTag, BiometricsPay, Remarks, Unproven, _HashSigOrderKeys: HashSigOrder } = this
+    return { ...this.commonRecord(), ...this.secretFields, UniqueTag, BiometricsPay, Remarks, Unproven, HashSigOrder }
   }
 
   override migrationInfo(): object {
@@ -128,16 +132,29 @@ export class HDWallet extends WalletAccount<HDRecord> {
   override updateWalletWithInfo(info: Source): void {
     super.updateWalletWithInfo(info)
     const { WalletID, HoldingChainCoin: coins } = this
-    const tokens = coins.flatMap((coin) => {
+    this.HoldingChainCoin = coins.flatMap((coin) => {
       const { BelongToChain: chain, AddressIndex, Address } = coin
       const isFirst = coin.isGasToken && coins.find(({ BelongToChain }) => BelongToChain === chain) === coin
-      return isFirst && Address ? defaultTokens(chain, { WalletID, AddressIndex, Address }) : []
+      const tokens = isFirst && Address ? defaultTokens(chain, { WalletID, AddressIndex, Address }) : []
+      return [coin, ...tokens.filter((token) => token.saveToDataBase())]
     })
-    this.HoldingChainCoin = [...coins, ...tokens.filter((token) => token.saveToDataBase())]
   }
   /** The words tell its own addresses, but not who the partners of a shared one are. */
   override caveatOf(coin: BlockChainCoin): AddressCaveat {
     return super.caveatOf(coin) && (isMultiSigBTC(coin) ? 'uncompared' : 'unchecked')
+  }
+
+  /** A wrong word or password opens another wallet, in which nothing has ever been. */
+  get looksMistyped(): boolean {
+    return this.Unproven && this.HoldingChainCoin.every((coin) => coin.isBalanceKnown && !hasHadMoney(coin))
+  }
+  override async updateHoldingChainCoinBalance(onEach?: () => void, goesOn?: () => boolean): Promise<boolean> {
+    const isComplete = await super.updateHoldingChainCoinBalance(onEach, goesOn)
+    if (this.Unproven && this.HoldingChainCoin.some(hasHadMoney)) {
+      this.Unproven = false
+      this.updatePureProperty({ Unproven: false })
+    }
+    return isComplete
   }
 
   // Password and seed

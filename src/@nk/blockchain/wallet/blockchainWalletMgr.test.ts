@@ -105,7 +105,7 @@ test('a wallet keeps the name that it is given, unless another one has it', asyn
   expect(other.Name).toBe('Savings 2')
 })
 
-const coinNames = ({ HoldingChainCoin }: HDWallet) => HoldingChainCoin.map(({ ShowName }) => ShowName).toSorted()
+const coinNames = ({ HoldingChainCoin }: HDWallet) => HoldingChainCoin.map(({ ShowName }) => ShowName)
 
 test('a backup brings a deleted wallet back, with the same password, addresses and tokens of the build', async () => {
   const { WalletMgr } = RedEvave

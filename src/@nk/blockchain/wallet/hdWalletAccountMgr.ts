@@ -32,7 +32,7 @@ export class hdWalletAccountMgr {
       Mnemonic: HDWallet.EncryptMnemonicData(str, Password),
       PasswordHash: HDWallet.EncryptPasswordHash(Password),
       ...passwordFields(info),
-      ...(info.isImported ? {} : { isCreateByMySelf: true }),
+      ...(info.isImported ? { Unproven: true } : { isCreateByMySelf: true }),
       Remarks,
     })
     try {

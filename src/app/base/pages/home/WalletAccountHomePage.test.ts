@@ -1,8 +1,10 @@
+import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { BlockchainDef, RedEvave } from '@core/globals'
+import { _t, BlockchainDef, RedEvave } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { filled } from '../../../../../test/filled'
+import { restart } from '../../../../../test/restart'
 import { openWorld } from '../../../../../test/world'
 import { UIMgr } from '../../ui/navigation/navigation'
 import { type PinPadOptions, RESULT } from '../../ui/PinCodeView'
@@ -93,4 +95,39 @@ test('after payments and an exchange the list asks what is left of each coin', a
   })
   vi.advanceTimersByTime(10_000)
   for (const one of asked) expect(one).toHaveBeenCalled()
+})
+
+test('a recovered wallet that is empty warns of a wrong word or password, until something has been in it', async () => {
+  await openWorld()
+  const Mnemonic = { str: `${'abandon '.repeat(11)}about`, language: 'en' }
+  const make = (isImported: boolean) =>
+    RedEvave.WalletMgr.createHDWallet({ Name: 'Savings', Mnemonic, Password: 'wrong horse', isImported })
+  const [created, recovered] = [await make(false), await make(true)]
+  /** The servers tell what the first coins have, and nothing of the others. */
+  const refresh = async ({ WalletID }: typeof created, ...balances: string[]) => {
+    const wallet = RedEvave.walletWithID(WalletID)!
+    for (const [index, coin] of wallet.HoldingChainCoin.entries())
+      vi.spyOn(coin, 'getListedBalance').mockImplementation(async () => {
+        coin.updateTokenWithInfo({ Balance: balances[index] })
+        coin.saveToDataBase()
+      })
+    await wallet.updateHoldingChainCoinBalance()
+  }
+  const warns = ({ WalletID }: typeof created) => {
+    const header = new WalletAccountHomePage({})['_renderListHeaderComponent'](RedEvave.walletWithID(WalletID)!)
+    return renderToStaticMarkup(header).includes(_t('recoverWalletPage.passwordStake'))
+  }
+  const zeros = recovered.HoldingChainCoin.map(() => '0')
+
+  await refresh(recovered, ...zeros.slice(1))
+  expect(warns(recovered)).toBe(false)
+  for (const wallet of [created, recovered]) await refresh(wallet, ...zeros)
+  await restart()
+  expect([warns(created), warns(recovered)]).toEqual([false, true])
+
+  await refresh(recovered, '5', ...zeros.slice(1))
+  expect(warns(recovered)).toBe(false)
+  await refresh(recovered, ...zeros)
+  await restart()
+  expect(warns(recovered)).toBe(false)
 })

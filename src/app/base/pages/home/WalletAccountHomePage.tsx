@@ -5,6 +5,7 @@ import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
 import { LIMIT, SECOND } from '@core/spans'
 import { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { type AppState, NavBarPage, SOON } from '../../ui/BasePage'
 import { Amount, cardNumber } from '../../ui/figures'
@@ -463,8 +464,11 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   }
 
   protected _renderListHeaderComponent(wallet: WalletAccount): ReactNode {
+    // Who hides the amounts hides this, too
+    const looksMistyped = this.state.showBalance && wallet instanceof HDWallet && wallet.looksMistyped
     return (
       <>
+        {looksMistyped && <p className="card info">{_t('recoverWalletPage.passwordStake')}</p>}
         <div className="section">
           <h2>{_t('assetHomePage.asset')}</h2>
           <IconButton

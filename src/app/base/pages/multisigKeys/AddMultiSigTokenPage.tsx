@@ -47,7 +47,12 @@ function initTRXTokenInfo(shared: SharedTron): Offer {
   const isSound = MultiKeyTRXHelper.isAccountOf(address, keys, threshold, activeId)
   const info = { Address: address, Keys: keys, Threshold: threshold }
   return {
-    cell: <MultiKeyTRXTokenInfoCell tokenInfo={shared} />,
+    cell: (
+      <>
+        <p className="card info">{_t('MultiKeyTRX.ownerKeyTip')}</p>
+        <MultiKeyTRXTokenInfoCell tokenInfo={shared} />
+      </>
+    ),
     isPartner: keys.some(({ Address }) => MultiKeyTRXHelper.isSameAddresses(Address)),
     isHeld: MultiKeyTRXHelper.verifyHaveAddress(address),
     isSound,

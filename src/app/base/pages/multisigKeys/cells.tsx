@@ -114,7 +114,6 @@ export function MultiKeyTRXTokenInfoCell({ tokenInfo, ...buttons }: { tokenInfo:
   const { address, threshold, keys } = tokenInfo
   return (
     <>
-      <p className="card info">{_t('MultiKeyTRX.ownerKeyTip')}</p>
       <AccountCard address={address} threshold={threshold} holders={keys.length} />
       <Section title={_t('MultiKeyTRX.keysTitle')} />
       {keys.map((key, index) => (

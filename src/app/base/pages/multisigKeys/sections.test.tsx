@@ -1,6 +1,7 @@
+import type { ReactElement } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
-import { _t, AppConfig, RedEvave } from '@core/globals'
+import { _t, Alert, AppConfig, install, RedEvave } from '@core/globals'
 import { installCards } from '@nk/blockchain/card/DUDWallet'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { MultiKeyTRX } from '@nk/blockchain/chain/tron/coin/multiKey'
@@ -28,6 +29,29 @@ test('every kind of wallet that has joined a TRON account can remove it, or TRX 
   const page = renderToStaticMarkup(<Details />)
   expect(page).toContain(_t('MultiKeyTRX.deleteTitle'))
   expect(page).not.toContain(_t('MultiSigBTC.shareTitle'))
+})
+
+test('who removes a TRON account reads a way back that there is, and that notes are lost', async () => {
+  const { wallet } = await openWorld()
+  install({ Alert: vi.fn() })
+  const account = new MultiKeyTRX({ Address: 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8', WalletID: wallet.WalletID })
+  wallet.insertCoinToWallet(account)
+  account.Transactions = [account.newTransaction({ Hash: 'paid', Remarks: '{"textRemark":"Rent"}' })!]
+  let view: ReactElement<{ onDeleteClicked(): void }>
+  const View = () => (view = MultiKeyTRXInfoView({ token: account, wallet }) as typeof view)
+  class Details extends BasePage {
+    override renderPage = () => <View />
+  }
+  for (const [isActivity, wayBack] of [
+    [false, 'create it again'],
+    [true, 'share code'],
+  ] as const) {
+    account.isActivity = isActivity
+    renderToStaticMarkup(<Details />)
+    view!.props.onDeleteClicked()
+    await expect.poll(() => vi.mocked(Alert).mock.lastCall?.[1]).toContain(wayBack)
+    expect(vi.mocked(Alert).mock.lastCall![1]).toContain('notes on payments are deleted')
+  }
 })
 
 test('no key card, older device or shared account is a partner on TRON: it can’t sign with others, and nothing would leave', async () => {

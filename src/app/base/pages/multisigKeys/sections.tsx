@@ -1,10 +1,12 @@
 import { MULTISIG_FUNCTION } from '@coldwallet/qr/protocol'
 import { sharedBitcoin, type SharedCoin, sharedTron } from '@coldwallet/qr/sharedAddress'
-import { _t } from '@core/globals'
+import { _t, StoreMgr } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { hangingOnCoin } from '@nk/blockchain/wallet/holding'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { type Page, usePage } from '../../ui/BasePage'
 import { AssetPageCreateReturn } from '../../ui/navigation/popReturn'
+import { lossesIn } from '../coinManagement/openEnds'
 import { MultiKeyTRXTokenInfoCell, MultiSigTokenInfoCell } from './cells'
 
 // On a coin's information page
@@ -39,18 +41,23 @@ export function MultiKeyTRXInfoView({ token, wallet }: Props) {
     await page.pause(1000)
     page.popToPage('tabAssessmentHome', AssetPageCreateReturn())
   }
-  const askToRemove = () =>
+  const askToRemove = async () => {
+    await StoreMgr.readHistories()
+    // Nobody can have a share code of an account before it is activated
+    const wayBack = account.isActivity ? 'willUnbindCoinMultiKeyTRX' : 'willUnbindInactiveMultiKeyTRX'
+    const losses = lossesIn(hangingOnCoin(account, wallet.HoldingChainCoin))
     page.showAlert(
       _t('manageHDWalletCoinPage.willUnbindCoin').replace('{}', () => account.ShowName),
-      _t('manageHDWalletCoinPage.willUnbindCoinMultiKeyTRX'),
+      [_t(`manageHDWalletCoinPage.${wayBack}`), ...losses].join('\n'),
       { text: _t('manageHDWalletCoinPage.cancelUnbindCoin'), style: 'cancel' },
       { text: _t('manageHDWalletCoinPage.unbindCoin'), style: 'destructive', onPress: () => void remove() },
     )
+  }
   return (
     <MultiKeyTRXTokenInfoCell
       tokenInfo={sharedTron(account)}
       {...(account.isActivity && wallet.WalletType === 'HD' && sharing(page, account))}
-      onDeleteClicked={askToRemove}
+      onDeleteClicked={() => void askToRemove()}
     />
   )
 }

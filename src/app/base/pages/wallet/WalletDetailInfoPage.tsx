@@ -92,6 +92,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
               title={RNBiometricsManager.getBiometricsTitle()}
               isToggleOn={this.state.hasBiometricsPay}
               onSwitch={(on) => void (on ? this.toEnableBiometrics() : this.toDisableBiometrics())}
+              inMenu
             />
           )}
         </div>
@@ -150,6 +151,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
         title={_t('settingPage.enablePinCode')}
         isToggleOn={this.state.hasPinCode}
         onSwitch={(on) => void (on ? this.toEnablePinCode() : this.toDisablePinCode())}
+        inMenu
       />
     )
   }
