@@ -4,6 +4,7 @@ import { existsSync, statSync } from 'node:fs'
 import { findBrowser, findOnPath } from './browser.mjs'
 
 const run = (command, ...args) => execFileSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' })
+const missing = (programs) => Object.keys(programs).filter((name) => !programs[name]())
 const changed = (file) => (existsSync(file) ? statSync(file).mtimeMs : 0)
 
 if (changed('node_modules/.package-lock.json') < changed('package-lock.json')) {
@@ -12,19 +13,29 @@ if (changed('node_modules/.package-lock.json') < changed('package-lock.json')) {
 }
 
 if (process.argv.includes('tests')) {
-  // Debian package → where its program was found
-  const programs = {
-    'chromium-headless-shell': findBrowser(),
-    litecoind: findOnPath('litecoind'),
-    monero: findOnPath('monerod'),
+  // Debian package → how its program is found
+  const needed = {
+    'chromium-headless-shell': findBrowser,
+    litecoind: () => findOnPath('litecoind'),
+    monero: () => findOnPath('monerod'),
   }
-  const missing = Object.keys(programs).filter((name) => !programs[name])
-  if (missing.length > 0) {
-    if (process.getuid?.() !== 0 || !existsSync('/etc/debian_version')) {
-      console.error(`The tests need ${missing.join(' and ')}. For Chromium or Chrome, CHROMIUM may hold the full path.`)
-      process.exit(1)
-    }
-    run('apt-get', 'update', '-q')
-    run('apt-get', 'install', '-qy', '--no-install-recommends', ...missing)
+  const optional = {
+    'firefox-esr': () => findOnPath('firefox-esr'),
+    'webkit2gtk-driver': () => findOnPath('WebKitWebDriver'),
+    xvfb: () => findOnPath('Xvfb'),
   }
+  const packages = missing({ ...needed, ...optional })
+  if (packages.length > 0 && process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
+    try {
+      run('apt-get', 'update', '-q')
+      run('apt-get', 'install', '-qy', '--no-install-recommends', ...packages)
+    } catch {} // what is there may do
+  }
+  if (missing(needed).length > 0) {
+    const names = missing(needed).join(' and ')
+    console.error(`The tests need ${names}. For Chromium or Chrome, CHROMIUM may hold the full path.`)
+    process.exit(1)
+  }
+  if (missing(optional).length > 0)
+    console.log(`Some browser tests are skipped: they need ${missing(optional).join(' and ')}.`)
 }

@@ -1,0 +1,48 @@
+import { preview } from 'vite'
+import { expect, onTestFinished, test } from 'vitest'
+import { evmServer } from '../../dev/evmServer/index.ts'
+import { contentSecurityPolicy } from '../../dev/policy.ts'
+import { localServers } from '../../dev/servers.ts'
+import { PASSWORD } from '../wallet'
+import { hasWebKit, openWebKit } from '../webkit'
+
+test.runIf(hasWebKit)('in WebKit a newcomer makes a wallet, pays, and finds both after a new start', async () => {
+  const evm = evmServer({ faucet: true, blockTime: 500 })
+  onTestFinished(evm.close)
+  const server = await preview({
+    configFile: false,
+    appType: 'mpa',
+    logLevel: 'warn',
+    build: { outDir: 'dist-test' },
+    plugins: [localServers({ '/api/eth/v2': evm.handle }), contentSecurityPolicy],
+    preview: { port: 0 },
+  })
+  onTestFinished(() => server.close())
+  const { press, type, run, reload, text } = await openWebKit(server.resolvedUrls!.local[0]!)
+
+  await press(/^Add a wallet/)
+  await press(/^Create a wallet/)
+  const words = () => run(() => Array.from(document.querySelectorAll('.words li'), (word) => word.textContent))
+  await expect.poll(words).toHaveLength(12)
+  await press('Next')
+  await press('I wrote them down')
+  for (const word of await words()) await press(word)
+  await press('Check')
+  await type('Password', PASSWORD)
+  await type('Repeat the password', PASSWORD)
+  await press('Create the wallet')
+
+  await press(/^ETH\s[^]*10\.00/)
+  await press('Send')
+  await type('Amount', '1')
+  await type('To', '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f')
+  await press('Next')
+  await type('Password', PASSWORD)
+  await press('OK')
+  await press('Send now')
+  await expect.poll(text).toContain('−1 ETH')
+  await reload()
+  await press(/^ETH\s[^]*8\.99/)
+  await expect.poll(text).toContain('−1 ETH')
+  await expect.poll(() => run(() => document.querySelector('.tx .state.accepted') !== null)).toBe(true)
+})
