@@ -20,7 +20,7 @@ if (process.argv.includes('tests')) {
     monero: () => findOnPath('monerod'),
   }
   const optional = {
-    'firefox-esr': () => findOnPath('firefox-esr'),
+    'firefox-esr': () => findOnPath('firefox-esr', 'firefox'),
     'webkit2gtk-driver': () => findOnPath('WebKitWebDriver'),
     xvfb: () => findOnPath('Xvfb'),
   }

@@ -33,6 +33,17 @@ async function sharedBrowser(): Promise<Browser> {
   return shared
 }
 
+/** The built app under an address of its own. */
+export const serveApp = (servers: Servers, outDir = 'dist-test') =>
+  preview({
+    configFile: false,
+    appType: 'mpa', // unknown paths answer 404, not the app
+    logLevel: 'warn',
+    build: { outDir },
+    plugins: [localServers(servers), contentSecurityPolicy],
+    preview: { port: 0 },
+  })
+
 /** The built app on a new phone, which is gone after the test. */
 export async function openApp({
   servers = {},
@@ -43,14 +54,7 @@ export async function openApp({
   inFirefox = false,
   hasOwnBrowser = inFirefox || 'args' in browser || 'serviceWorkers' in browser,
 }: Options = {}) {
-  const server = await preview({
-    configFile: false,
-    appType: 'mpa', // unknown paths answer 404, not the app
-    logLevel: 'warn',
-    build: { outDir: folder },
-    plugins: [localServers(servers), contentSecurityPolicy],
-    preview: { port: 0 },
-  })
+  const server = await serveApp(servers, folder)
   const url = server.resolvedUrls!.local[0]!
   const profile = hasOwnBrowser ? await mkdtemp(join(tmpdir(), 'wallet-')) : ''
   const options = {

@@ -1,22 +1,14 @@
-import { preview } from 'vite'
 import { expect, onTestFinished, test } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
-import { contentSecurityPolicy } from '../../dev/policy.ts'
-import { localServers } from '../../dev/servers.ts'
+import { serveApp } from '../app'
 import { PASSWORD } from '../wallet'
 import { hasWebKit, openWebKit } from '../webkit'
 
-test.runIf(hasWebKit)('in WebKit a newcomer makes a wallet, pays, and finds both after a new start', async () => {
+test('in WebKit a newcomer makes a wallet, pays, and finds both after a new start', async ({ skip }) => {
+  skip(!hasWebKit, 'WebKit is not installed')
   const evm = evmServer({ faucet: true, blockTime: 500 })
   onTestFinished(evm.close)
-  const server = await preview({
-    configFile: false,
-    appType: 'mpa',
-    logLevel: 'warn',
-    build: { outDir: 'dist-test' },
-    plugins: [localServers({ '/api/eth/v2': evm.handle }), contentSecurityPolicy],
-    preview: { port: 0 },
-  })
+  const server = await serveApp({ '/api/eth/v2': evm.handle })
   onTestFinished(() => server.close())
   const { press, type, run, reload, text } = await openWebKit(server.resolvedUrls!.local[0]!)
 
