@@ -3,22 +3,25 @@ import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import type { EthereumETH } from '@nk/blockchain/chain/ethereum'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { standingOf } from '@nk/blockchain/payment/nonces'
+import { lookUp } from '@nk/blockchain/payment/lookUp'
 import { sendPayment } from '@nk/blockchain/payment/send'
+import { samePayment } from '@nk/blockchain/payment/similar'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { failure, found } from '../../dev/replies.ts'
 import { listen, type Server } from '../../dev/servers.ts'
-import { accountAt, coinOf, everyLedger, paymentOf, walletOnAll } from './everyLedger'
+import { accountAt, coinOf, createWallet, everyLedger, paymentOf, walletOnAll } from './everyLedger'
 
 // As it ships, a chain has one server. It is honest, and has its bad days
 
 const PASSWORD = 'correct horse'
 const { servers, ledgers, ...every } = everyLedger({ hasNode: false })
-type Fault = (path: string, real: () => Promise<unknown>) => unknown
+type Fault = (path: string, real: () => Promise<unknown>, fields: object) => unknown
 let fault: Fault | null = null
 const faulty =
   (server: Server): Server =>
-  (path, ...request) => {
-    const real = async () => server(path, ...request)
-    return fault ? fault(path, real) : real()
+  (path, fields, ...request) => {
+    const real = async () => server(path, fields, ...request)
+    return fault ? fault(path, real, fields) : real()
   }
 const { url, close } = await listen(
   Object.fromEntries(
@@ -31,9 +34,9 @@ afterAll(async () => {
 })
 const wallet = await walletOnAll(url, PASSWORD, new ShippedConfig())
 
-async function funded(name: string) {
+async function funded(name: string, owner = wallet) {
   fault = null
-  const coin = coinOf(wallet, name)!
+  const coin = coinOf(owner, name)!
   await ledgers[name]!.fund(coin.Address!)
   await ledgers[name]!.mine()
   await coin.getTransactionList()
@@ -42,7 +45,7 @@ async function funded(name: string) {
 }
 async function signed(coin: BlockChainCoin) {
   const payment = (await paymentOf(coin, await accountAt(coin, `${'all '.repeat(11)}all`, 'shop'), '30000000'))!
-  await wallet.signTransaction(payment, PASSWORD)
+  await (coin.BelongToWallet as HDWallet).signTransaction(payment, PASSWORD)
   return payment
 }
 const isBroadcast = (path: string) => path.startsWith('/sendRaw')
@@ -93,4 +96,32 @@ test('ETH can be paid while the index is behind its node: the phone knows which 
     await payment.updateTransactionInfo()
     eth.sentNonces.times.clear() // as a minute later
   }
+})
+
+/** From a new wallet: the next payment can only spend its change. */
+async function sentFirst(name: string) {
+  const payment = await signed(await funded(name, await createWallet(PASSWORD, `first ${name}`)))
+  expect(await sendPayment(payment)).toMatchObject({ error: false })
+  return payment
+}
+
+test('BTC: who pays the same bill again is asked, also out of the change of the first payment', async () => {
+  const first = await sentFirst('BTC')
+  const coin = first.Coin!
+  await ledgers.BTC!.mine()
+  await coin.getBalance()
+  expect(samePayment(await signed(coin), coin.AllTransactions)?.Hash).toBe(first.Hash)
+})
+
+test('OKU: a payment has not failed because the next one, out of its change, has a block', async () => {
+  const first = await sentFirst('OKU')
+  await first.Coin!.getBalance()
+  expect(await sendPayment(await signed(first.Coin!))).toMatchObject({ error: false })
+  await ledgers.OKU!.mine()
+  fault = (path, real, fields) => {
+    if (path.includes('list')) return new Response(null, { status: 502 })
+    return path === '/transactioninfo' && Object.values(fields).includes(first.Hash) ? failure('busy') : real()
+  }
+  expect(await lookUp(first)).toBe('unknown')
+  expect(first.state).toBe('pending')
 })
