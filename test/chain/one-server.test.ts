@@ -1,7 +1,9 @@
 import { afterAll, expect, test } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import type { EthereumETH } from '@nk/blockchain/chain/ethereum'
+import type { TronToken } from '@nk/blockchain/chain/tron/coin/coins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { standingOf } from '@nk/blockchain/payment/nonces'
 import { lookUp } from '@nk/blockchain/payment/lookUp'
 import { sendPayment } from '@nk/blockchain/payment/send'
@@ -36,7 +38,7 @@ const wallet = await walletOnAll(url, PASSWORD, new ShippedConfig())
 
 async function funded(name: string, owner = wallet) {
   fault = null
-  const coin = coinOf(owner, name)!
+  const coin = coinOf(owner, name) ?? owner.HoldingChainCoin.find(({ Symbol }) => Symbol === name)!
   await ledgers[name]!.fund(coin.Address!)
   await ledgers[name]!.mine()
   await coin.getTransactionList()
@@ -104,6 +106,10 @@ async function sentFirst(name: string) {
   expect(await sendPayment(payment)).toMatchObject({ error: false })
   return payment
 }
+const withoutDetailsOf =
+  ({ Hash }: BlockchainTransaction): Fault =>
+  (path, real, fields) =>
+    path === '/transactioninfo' && Object.values(fields).includes(Hash) ? failure('no data', 1000) : real()
 
 test('BTC: who pays the same bill again is asked, also out of the change of the first payment', async () => {
   const first = await sentFirst('BTC')
@@ -118,10 +124,18 @@ test('OKU: a payment has not failed because the next one, out of its change, has
   await first.Coin!.getBalance()
   expect(await sendPayment(await signed(first.Coin!))).toMatchObject({ error: false })
   await ledgers.OKU!.mine()
-  fault = (path, real, fields) => {
-    if (path.includes('list')) return new Response(null, { status: 502 })
-    return path === '/transactioninfo' && Object.values(fields).includes(first.Hash) ? failure('busy') : real()
-  }
+  const unlisted = withoutDetailsOf(first)
+  fault = (path, ...request) =>
+    path.includes('list') ? new Response(null, { status: 502 }) : unlisted(path, ...request)
   expect(await lookUp(first)).toBe('unknown')
   expect(first.state).toBe('pending')
+})
+
+test.each(['TRX', 'USDT (TRC20)'])('%s is taken off once, also while the index lacks the payment', async (name) => {
+  const payment = await sentFirst(name)
+  const coin = payment.Coin as TronToken
+  await ledgers[name]!.mine()
+  fault = withoutDetailsOf(payment)
+  const left = await coin.balanceLeft()
+  expect(left.toFixed()).toBe(coin._BalanceCache)
 })
