@@ -4,9 +4,10 @@ import type { EthereumETH } from '@nk/blockchain/chain/ethereum'
 import type { TronToken } from '@nk/blockchain/chain/tron/coin/coins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { UncertainError } from '@nk/blockchain/model'
 import { standingOf } from '@nk/blockchain/payment/nonces'
 import { lookUp } from '@nk/blockchain/payment/lookUp'
-import { sendPayment } from '@nk/blockchain/payment/send'
+import { handOver, sendPayment } from '@nk/blockchain/payment/send'
 import { samePayment } from '@nk/blockchain/payment/similar'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { failure, found } from '../../dev/replies.ts'
@@ -139,3 +140,16 @@ test.each(['TRX', 'USDT (TRC20)'])('%s is taken off once, also while the index l
   const left = await coin.balanceLeft()
   expect(left.toFixed()).toBe(coin._BalanceCache)
 })
+
+test.each(['BTC', 'ETH'])(
+  '%s that the node of a site takes stays, though the site says that it failed',
+  async (name) => {
+    const payment = await signed(await funded(name))
+    const site = async () => {
+      await new Promise((done) => payment.sendTransaction({}, done))
+      throw new Error('read timed out')
+    }
+    await expect(handOver([payment], site)).rejects.toBeInstanceOf(UncertainError)
+    expect(payment.Coin!.Transactions).toContain(payment)
+  },
+)
