@@ -12,6 +12,7 @@ import { samePayment } from '@nk/blockchain/payment/similar'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { failure, found } from '../../dev/replies.ts'
 import { listen, type Server } from '../../dev/servers.ts'
+import { send } from '../send'
 import { accountAt, coinOf, createWallet, everyLedger, paymentOf, walletOnAll } from './everyLedger'
 
 // As it ships, a chain has one server. It is honest, and has its bad days
@@ -42,12 +43,13 @@ async function funded(name: string, owner = wallet) {
   const coin = coinOf(owner, name) ?? owner.HoldingChainCoin.find(({ Symbol }) => Symbol === name)!
   await ledgers[name]!.fund(coin.Address!)
   await ledgers[name]!.mine()
-  await coin.getTransactionList()
+  await coin.getListedBalance()
   await coin.getBalance()
   return coin
 }
-async function signed(coin: BlockChainCoin) {
-  const payment = (await paymentOf(coin, await accountAt(coin, `${'all '.repeat(11)}all`, 'shop'), '30000000'))!
+async function signed(coin: BlockChainCoin, to?: string) {
+  const receiver = to ?? (await accountAt(coin, `${'all '.repeat(11)}all`, 'shop'))
+  const payment = (await paymentOf(coin, receiver, '30000000'))!
   await (coin.BelongToWallet as HDWallet).signTransaction(payment, PASSWORD)
   return payment
 }
@@ -58,13 +60,25 @@ const beginsAnew: Fault = (path, real) => {
   if (/utxo|transactionlist/.test(path)) return found([])
   return path === '/transactioninfo' ? failure('not found') : real()
 }
-test.each(['BTC', 'OKU'])('%s is not gone while the index begins anew', async (name) => {
+test.each(['BTC', 'OKU', 'USDT (OMNI)'])('%s is not gone while the index begins anew', async (name) => {
   const coin = await funded(name)
   const balance = coin._BalanceCache
   fault = beginsAnew
-  await expect(coin.getBalance()).rejects.toThrow('No answer')
+  await expect(coin.getListedBalance()).rejects.toThrow('No answer')
   expect(coin._BalanceCache).toBe(balance)
   expect(Number(balance)).toBeGreaterThan(0)
+})
+
+test.each(['BTC', 'OKU'])('%s that was announced, and never got a block, is gone', async (name) => {
+  const receiver = coinOf(await createWallet(PASSWORD, `announced ${name}`), name)!
+  const { Hash } = await send(await signed(await funded(name), receiver.Address!))
+  const balance = async () => {
+    await receiver.getListedBalance()
+    return receiver._BalanceCache
+  }
+  expect(await balance()).toBe('30000000')
+  ledgers[name]!.drop!(Hash)
+  expect(await balance()).toBe('0')
 })
 
 test.each(['BTC', 'ETH', 'TRX'])('%s that a rate limit turns away was not sent, and holds nothing', async (name) => {
@@ -103,9 +117,7 @@ test('ETH can be paid while the index is behind its node: the phone knows which 
 
 /** From a new wallet: the next payment can only spend its change. */
 async function sentFirst(name: string) {
-  const payment = await signed(await funded(name, await createWallet(PASSWORD, `first ${name}`)))
-  expect(await sendPayment(payment)).toMatchObject({ error: false })
-  return payment
+  return send(await signed(await funded(name, await createWallet(PASSWORD, `first ${name}`))))
 }
 const withoutDetailsOf =
   ({ Hash }: BlockchainTransaction): Fault =>
@@ -123,7 +135,7 @@ test('BTC: who pays the same bill again is asked, also out of the change of the 
 test('OKU: a payment has not failed because the next one, out of its change, has a block', async () => {
   const first = await sentFirst('OKU')
   await first.Coin!.getBalance()
-  expect(await sendPayment(await signed(first.Coin!))).toMatchObject({ error: false })
+  await send(await signed(first.Coin!))
   await ledgers.OKU!.mine()
   const unlisted = withoutDetailsOf(first)
   fault = (path, ...request) =>
