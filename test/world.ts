@@ -28,6 +28,7 @@ export const everyChain = (): AppConfig => Object.assign(new AppConfig(), { isSu
  */
 export async function openWorld({ url = 'http://127.0.0.1:1', config = new AppConfig() }: Options = {}) {
   config.NetworkConfig = fullServerTable(config.Settings, url)
+  config.Settings.explorers.BTC = `${url}/btc-explorer` // BRC-20 asks it for the height
   config.isSupportCSWallet = true
   install({ iOS: false, Android: true, ThemeMgr: new themeMgr(), AppConfig: config, AppSetting: new appSettingBase() })
   ThemeMgr.setLightTheme(theme, images)

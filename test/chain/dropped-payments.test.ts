@@ -205,6 +205,14 @@ describe.each([
     expect(payer().transactionInSaveList(next)).toBeNull()
   })
 
+  test('whoever turns back from sending a payment again keeps it: it may be on its way', async () => {
+    const { payment, stored } = await openPayment()
+    faults.set(BROADCAST, lost)
+    await sendPayment(payment)
+    expect(await sendPayment(stored()!, { isWanted: () => false })).toMatchObject({ isUncertain: true })
+    expect(stored()).not.toBeNull()
+  })
+
   test('a payment that was tried without network holds nothing, and can still be sent', async () => {
     const { before, payment, stored, restart, spendable } = await openPayment()
     faults.set('*', lost)

@@ -86,10 +86,7 @@ async function isReplaced(payment: BlockchainTransaction): Promise<boolean> {
   )
   for (const one of others.filter(({ claims }) => claims.length === 0).slice(0, MOST_UNTOLD))
     await one.readDetails().catch((error: unknown) => console.log('a rival? ', error))
-  const claimed = new Set(payment.claims)
-  const isRival = (one: BlockchainTransaction) =>
-    one.claims.some((claim) => claimed.has(claim)) && !payment.isMadeOf(one)
-  const rivals = new Set([...sentFrom(coin), ...others].filter(isRival))
+  const rivals = new Set([...sentFrom(coin), ...others].filter((one) => payment.excludes(one)))
   // Lists tell no confirmations
   for (const rival of rivals) await rival.readDetails().catch((error: unknown) => console.log('a rival? ', error))
   return [...rivals].some(({ standsForGood }) => standsForGood)

@@ -111,7 +111,10 @@ async function handIn(entries: readonly Entry[]): Promise<string | null> {
   return StoreMgr.flushed().then(() => null, notNoted)
 }
 
-/** The same where a service sends them. Without a clear answer `deliver` rejects with an `UncertainError`. */
+/**
+ * The same where a service sends them. Without a clear answer `deliver` rejects with an `UncertainError`. Any other failure is
+ * one only where the network doesn't have them either.
+ */
 export async function handOver<T>(payments: readonly BlockchainTransaction[], deliver: () => Promise<T>): Promise<T> {
   const entries = payments.map((payment) => {
     const coin = payingCoin(payment)
@@ -135,7 +138,11 @@ export async function handOver<T>(payments: readonly BlockchainTransaction[], de
     for (const payment of payments) payment.onTaken()
     return answer
   } catch (error) {
-    if (!(error instanceof UncertainError)) takeBack()
+    if (error instanceof UncertainError) throw error
+    const found = await Promise.all(payments.map(lookUp))
+    if (!found.every((one) => one === 'unlisted' || one === 'dead'))
+      throw new UncertainError(_t('sendTxPage.noAnswer'), { cause: error })
+    takeBack()
     throw error
   }
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { BlockchainDef } from '@core/globals'
 import { getBlockchainDef } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import { feeProblem, lookalikeOf, type Payment, samePayment } from './similar'
 
 await getBlockchainDef(() => false)
@@ -19,13 +20,13 @@ const amountOf = (units: string) => () => ({ minimumUnit: units, defaultUnit: un
 const now = Date.now()
 const [MINUTE, HOUR, DAY] = [60_000, 3_600_000, 86_400_000]
 
-const next: Payment = { Coin: eth, ToAddress: '0xAb', AmountString: amountOf('100'), Time: now, claims: ['7'] }
+const next: Payment = { Coin: eth, ToAddress: '0xAb', AmountString: amountOf('100'), Time: now }
 const paid = (changes: Partial<Payment> & { units?: string } = {}): Payment => ({
   ...next,
-  claims: ['6'],
   Time: now - MINUTE,
   isOpen: false,
   AmountString: amountOf(changes.units ?? '100'),
+  TxDirection: () => 'SEND',
   ...changes,
 })
 const output = (OwnerAddress: string, Satoshis: string) => ({ OwnerAddress, Satoshis }) as never
@@ -43,7 +44,7 @@ test.each<[string, Payment, boolean, Payment?]>([
   ['the same coin on another chain', paid({ Coin: coin('Polygon') }), false],
   ['with another call', paid({ ContractData: '0x12' }), false],
   ['but it failed', paid({ ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.FAIL }), false],
-  ['but this one takes its place', paid({ isOpen: true, claims: ['7'] }), false],
+  ['but this one takes its place', paid({ isOpen: true }), false, { ...next, excludes: () => true }],
   ['by somebody else, to the user', paid({ TxDirection: () => 'RECEIPT' }), false],
   ['this very payment', paid({ signedHash: '0x1' }), false, { ...next, signedHash: '0x1' }],
   ['nothing', paid({ units: '0' }), false, { ...next, AmountString: amountOf('0') }],
@@ -53,7 +54,7 @@ test.each<[string, Payment, boolean, Payment?]>([
     true,
   ],
 ])('paid before %s', (_, earlier, isSame, payment = next) =>
-  expect(samePayment(payment, [earlier])).toBe(isSame ? earlier : null),
+  expect(samePayment(payment, [earlier as BlockchainTransaction])).toBe(isSame ? earlier : null),
 )
 
 const friend = `0x5afe${'11'.repeat(16)}c0de`

@@ -74,15 +74,15 @@ const isItself = (one: Payment, next: Payment) =>
  * The same bill, paid from whichever wallet of this phone: it may still arrive, or was made since an hour before `next`. Not one
  * that has failed, nor one whose place `next` takes.
  */
-export function samePayment<T extends Payment>(next: Payment, sent: readonly T[]): T | null {
+export function samePayment(next: Payment, sent: readonly BlockchainTransaction[]): BlockchainTransaction | null {
   const since = (next.Time || Date.now()) - HOUR
-  const isSame = (one: T) =>
+  const isSame = (one: BlockchainTransaction) =>
     !isItself(one, next) &&
     !hasFailed(one) &&
     (mayArrive(one) || Number(one.Time) > since) &&
-    !next.claims?.some((claim) => one.claims?.includes(claim)) &&
-    one.TxDirection?.() !== 'RECEIPT' &&
-    isSameBill(one, next)
+    one.TxDirection() !== 'RECEIPT' &&
+    isSameBill(one, next) &&
+    !next.excludes?.(one)
   const same = sent.filter(isSame)
   return same.find(mayArrive) ?? same[0] ?? null
 }

@@ -164,7 +164,7 @@ export abstract class NorvikDAduriToken<
       for (const payment of waiting) payment.expectNewDetails()
       await refreshInTurn(waiting)
     }
-    return waiting.filter((one) => one.state === 'pending' && !Reflect.get(one, 'isNonceTaken'))
+    return waiting.filter((one) => one.state === 'pending' && !Reflect.get(one, 'takesNoMore'))
   }
   protected get pendingToRefresh(): T[] {
     return this.Transactions.filter(isPending)

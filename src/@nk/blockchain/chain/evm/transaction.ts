@@ -68,8 +68,8 @@ export abstract class NorvikDAduriTransaction<
   /** As the chain gives it: "0x1" is success. */
   declare ContractStatus: string | null
   declare ContractRunLogs: unknown
-  /** By this payment or by another one: then the balance is without it, whether it is listed or not. */
-  declare isNonceTaken: boolean
+  /** A block has it, or another one with its nonce: the balance has changed already, whether the server lists it or not. */
+  declare takesNoMore: boolean
 
   get isNorvikDAduriTx(): boolean {
     return true
@@ -88,7 +88,7 @@ export abstract class NorvikDAduriTransaction<
       InnerIndex: 0,
       ContractStatus: null,
       ContractRunLogs: null,
-      isNonceTaken: false,
+      takesNoMore: false,
     })
   }
 
@@ -325,9 +325,9 @@ export abstract class NorvikDAduriTransaction<
     if (!FromAddress) return 'unlisted' // earlier versions kept only the hash of a shared account's call
     const count = (method: 'getTransactionCount' | 'getTransactionCountWithPending') =>
       ask<NonceReply>((answer) => client[method]!(FromAddress, answer)).then(({ nonce }) => nonce)
-    this.isNonceTaken = (await count('getTransactionCount')) > Nonce
+    this.takesNoMore = (await count('getTransactionCount')) > Nonce
     const known = client.getTransactionCountWithPending ? await count('getTransactionCountWithPending') : 0
-    if (!this.isNonceTaken && known <= Nonce) return 'unlisted'
+    if (!this.takesNoMore && known <= Nonce) return 'unlisted'
     const sent = this.Coin?.GasToken ? sentFrom(this.Coin.GasToken) : []
     const isRival = (one: BlockchainTransaction) =>
       (one.BlockNumber > 0 || one.lastSaid === 'listed') && this.excludes(one)

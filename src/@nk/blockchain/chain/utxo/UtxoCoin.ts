@@ -131,11 +131,22 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     await lookUpOverdue(this)
     return balance
   }
+  override async getListedBalance(): Promise<unknown> {
+    await this.getBalance()
+    return this.learnBlocks()
+  }
+  /** Only the history tells whether money had its block, and the user may never open it. */
+  protected async learnBlocks(): Promise<void> {
+    if (this._BalanceCache === '0' || !this.couldGetMoreTransactionList || this.hasBlocks) return
+    await this.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error))
+  }
+  private get hasBlocks(): boolean {
+    return this.recentTransactions.some(({ BlockNumber }) => BlockNumber > 0)
+  }
   protected override async isForgotten(): Promise<boolean> {
     if (!this.couldGetMoreTransactionList) return false // a node of the user's own may have no lists
     await this.readStoredHistory()
-    // What never had a block may really be gone
-    if (!this.recentTransactions.some(({ BlockNumber }) => BlockNumber > 0)) return false
+    if (!this.hasBlocks) return false // what never had one may really be gone
     const client = this.clientOf(this.walletNetwork, 'getTransactionList')
     const newest = this.ask<AddressHistory>((callback) =>
       client.getTransactionList(this.Address!, { currentTxList: [] }, callback),

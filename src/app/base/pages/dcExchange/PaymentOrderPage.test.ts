@@ -4,6 +4,7 @@ import { Alert, install, RedEvave } from '@core/globals'
 import { decodeServerCodeString, type PaymentOrder } from '@function_module/dcExchange/codec'
 import { paymentRows } from '@function_module/dcExchange/paymentRows'
 import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
+import { RefusedError } from '@nk/blockchain/model'
 import { samePayment } from '@nk/blockchain/payment/similar'
 import { PASSWORD, WORDS } from '@test/wallet'
 import { openWorld } from '@test/world'
@@ -84,6 +85,8 @@ test('whoever scans that order again, also after a restart, pays nothing anew', 
 
 test('a payment that the site refuses leaves the history, and can be handed in again', async () => {
   const { page, coin, hold } = await openOrder([{ status: false, message: 'Too early' }, { status: true }])
+  vi.spyOn(TransactionBTC.prototype, 'readDetails').mockRejectedValueOnce(new RefusedError('no data'))
+  vi.spyOn(TransactionBTC.prototype, 'findUnlisted').mockResolvedValueOnce('unlisted')
   hold('aa')
   await page['sign']()
   await expect.poll(shown, { timeout: 20_000 }).toEqual(['The site did not accept it'])

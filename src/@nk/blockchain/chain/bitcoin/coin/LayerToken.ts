@@ -6,6 +6,7 @@ import { readPages } from '../../../coin/readPages'
 import { readPaymentsAt } from '../../../payment/sentFrom'
 import { fresh, type Source, take } from '../../../model'
 import type { ChainNetworkDescriptor } from '../../../network/ChainNetworkDescriptor'
+import { DataServerClient } from '../../../network/DataServerClient'
 import type { Way } from '../../../network/paging'
 import type { BitcoinBTC } from './BitcoinBTC'
 import type { LayerTransaction } from './LayerTransaction'
@@ -106,13 +107,19 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
         // Before the balance: a transfer that has its block must not count twice, and no waiting one be missed
         const asked = this.waitingTransfers.filter(({ isLocalSendTx }, n) => isLocalSendTx || n < PENDING_AT_ONCE)
         for (const transfer of asked) await this.askAbout(transfer)
-        const { address, id, balance } = await this.askForBalance(this.Address)
+        const { address, id, balance } = await this.askForMoney(() => this.askForBalance(this.Address!))
         if (!Tools.compareIgnoreCase(address, this.Address) || id !== this.id)
           throw new Error('get balance, but is not this wallet address!')
         this.holdBalance(balance)
         return this.Balance
       },
     )
+  }
+  /** Tokens count only with their block. */
+  protected override async isForgotten(): Promise<boolean> {
+    if (this._BalanceCache === '0' || !(this.RunInNetwork?.Network instanceof DataServerClient)) return false
+    const { transactionList } = await this.askForPage(this.Address!, 'newest', { currentTxList: [] })
+    return transactionList.length === 0
   }
   private async askAbout(transfer: T): Promise<void> {
     await transfer.updateTransactionInfo().catch((error: Error) => console.log(`${this.Name}: ${error.message}`))

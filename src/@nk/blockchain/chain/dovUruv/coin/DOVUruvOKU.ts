@@ -102,8 +102,9 @@ export class DOVUruvOKU extends UtxoCoin {
     this.refreshing = null
   }
   /** The outputs take four more requests for each key type, and a payment's own would queue behind all of them. */
-  override getListedBalance(): Promise<unknown> {
-    return this.readBalance()
+  override async getListedBalance(): Promise<unknown> {
+    await this.readBalance()
+    return this.learnBlocks()
   }
 
   /** The outputs as they will be once the transactions that still wait have their block. */

@@ -162,8 +162,9 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       if (!client || !RawTxData) return 'unknown'
       const { expiration } = Transaction.decode(hexToBytes(Tools.removeHexHeader(RawTxData))).raw_data
       const { timestamp } = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
-      const isOver = timestamp > Number(expiration) + INDEXING
-      return isOver && !(await this.isKnownToNode()) ? 'dead' : 'unlisted'
+      const known = await this.askNode()
+      this.takesNoMore = !!Reflect.get(Object(known), 'blockNumber')
+      return !known && timestamp > Number(expiration) + INDEXING ? 'dead' : 'unlisted'
     }
     override get givesWayAfter(): number {
       return Infinity
@@ -172,15 +173,15 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       return (await ask<TronBlock>((callback) => this.Network!.getCurrentBlock(callback))).blockNum
     }
     /** The server's index may stand still for hours while its node goes on. */
-    private async isKnownToNode(): Promise<boolean> {
+    private async askNode(): Promise<unknown> {
       const asked = (method: string, ...params: unknown[]) =>
         NorvikDAduriUtil.callRpcMethod<unknown>(this.Network, method, params)
       try {
-        return !!(await asked('eth_getTransactionByHash', Tools.addHexHeader(this.signedHash)))
+        return await asked('eth_getTransactionByHash', Tools.addHexHeader(this.signedHash))
       } catch (error) {
         if (!(error instanceof RefusedError)) throw error
         await asked('eth_gasPrice') // a server that refuses this as well is busy, and knows nothing for sure
-        return false
+        return null
       }
     }
     /** The chain counts no transactions of an address. */
