@@ -189,6 +189,7 @@ describe.each([
     faults.set(BROADCAST, refusing('mempool min fee not met'))
     const reply = await sendPayment(stored()!)
     expect(reply).toMatchObject({ error: true, data: 'mempool min fee not met', isUncertain: true })
+    expect(await lookUp(stored()!)).toBe('unlisted') // which says less than the refusal
     expect([await spendable(), stored()!.state]).toEqual([before, 'dropped'])
   })
 

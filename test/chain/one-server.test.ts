@@ -1,9 +1,10 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import type { EthereumETH } from '@nk/blockchain/chain/ethereum'
 import type { TronToken } from '@nk/blockchain/chain/tron/coin/coins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { HOUR } from '@core/spans'
 import { UncertainError } from '@nk/blockchain/model'
 import { standingOf } from '@nk/blockchain/payment/nonces'
 import { lookUp } from '@nk/blockchain/payment/lookUp'
@@ -68,6 +69,23 @@ test.each(['BTC', 'OKU', 'USDT (OMNI)'])('%s is not gone while the index begins 
   expect(coin._BalanceCache).toBe(balance)
   expect(Number(balance)).toBeGreaterThan(0)
 })
+
+test.each(['BTC', 'OKU', 'ETH'])(
+  'a payment of %s stays what it was meanwhile, with and without its block',
+  async (name) => {
+    const coin = await funded(name)
+    const payment = await send(await signed(coin))
+    onTestFinished(() => void vi.useRealTimers())
+    vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + HOUR })
+    fault = beginsAnew
+    expect([await lookUp(payment), payment.state]).toEqual(['unknown', 'pending'])
+    fault = null
+    await ledgers[name]!.mine()
+    expect(await lookUp(payment)).toBe('confirmed')
+    fault = beginsAnew
+    expect([await lookUp(payment), payment.state]).toEqual(['confirmed', 'confirmed'])
+  },
+)
 
 test.each(['BTC', 'OKU'])('%s that was announced, and never got a block, is gone', async (name) => {
   const receiver = coinOf(await createWallet(PASSWORD, `announced ${name}`), name)!

@@ -12,7 +12,7 @@ import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { Nonces } from '../payment/nonces'
 import { mayBeOut } from '../payment/journals'
-import { lastSaidOf, lookUp, note } from '../payment/lookUp'
+import { lastSaidOf, lookUp, noteSaid } from '../payment/lookUp'
 import { type Found, type State, stateOf } from '../payment/state'
 import { isSoundRow } from './soundRows'
 
@@ -359,7 +359,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   /** Takes the row of a list. */
   takeListed(row: Source<R>): void {
     this.updateTransactionByInfo(row)
-    if (this.isOpen) note(this, 'listed')
+    if (this.isOpen) noteSaid(this, 'listed')
   }
 
   // What becomes of it. `payment/state.ts` has the rules, and `payment/lookUp.ts` asks by these members

@@ -19,7 +19,7 @@ export const lastSaidOf = (payment: Named) => said.get(keyOf(payment)) ?? NOTHIN
 const LISTING_TIME = MINUTE
 
 /** An answer that tells nothing changes nothing, nor does a second one that the network doesn't have it. */
-export function note(payment: Named, last: Last): void {
+export function noteSaid(payment: Named, last: Last): void {
   const before = lastSaidOf(payment)
   if (last === 'unknown' || (last === 'unlisted' && before.last === 'refused')) return
   said.set(keyOf(payment), { last, listedAt: last === 'listed' ? Date.now() : before.listedAt })
@@ -29,16 +29,14 @@ export const forget = (payment: Named): void => void said.delete(keyOf(payment))
 
 /** Asks the network about one payment, and writes what it learns. */
 export async function lookUp(payment: BlockchainTransaction): Promise<Found> {
-  const line = payment.RunInNetwork?.Network
   const found = await find(payment).catch((error: unknown): Found => {
     console.log('nobody knows what became of a payment: ', error)
     return 'unknown'
   })
-  if (payment.RunInNetwork?.Network !== line) return 'unknown' // another network says nothing of it
   const { last, listedAt } = lastSaidOf(payment)
   if (found === 'unlisted' && last === 'listed' && Date.now() - listedAt < LISTING_TIME) return 'unknown'
   if (found === 'dead' && payment.state !== 'dead') payment.expire()
-  note(payment, found)
+  noteSaid(payment, found)
   return found
 }
 
@@ -57,7 +55,7 @@ async function find(payment: BlockchainTransaction): Promise<Found> {
     if (!(await payment.hasLeftChain()) || !(await isWorking(payment))) return outcomeOf(payment)
     payment.leaveBlock()
   }
-  if (!payment.isLocalSendTx) return (await isWorking(payment)) ? 'unlisted' : 'unknown'
+  if (!payment.isLocalSendTx) return 'unlisted'
   if (await isReplaced(payment)) return 'dead'
   const found = await payment.findUnlisted()
   return found === 'unlisted' && !(await isWorking(payment)) ? 'unknown' : found

@@ -6,7 +6,7 @@ import type { BlockchainTransaction, SendReply } from '../coin/BlockchainTransac
 import { UncertainError } from '../model'
 import { isAlreadyKnown, isReason } from './isReason'
 import { type Journal, journalOf, noteHandedIn, noteRefused, notNoted } from './journals'
-import { forget, isKnown, lookUp, note } from './lookUp'
+import { forget, isKnown, lookUp, noteSaid } from './lookUp'
 import { pays, receiversOf } from './similar'
 import { sentFrom } from './sentFrom'
 
@@ -71,7 +71,7 @@ async function send(payment: BlockchainTransaction, options: () => SendOptions):
   const answer = await new Promise<SendReply>((done) => payment.sendTransaction(payment.SendParams, done))
   options().onStep?.(SEND_STEP.answered)
   const isTaken = !answer.error || isAlreadyKnown(answer.data)
-  if (isTaken) note(payment, 'listed')
+  if (isTaken) noteSaid(payment, 'listed')
   // A node may have it all the same: it was late with its answer, or somebody else has passed the payment on
   const found = isTaken ? 'listed' : await lookUp(payment)
   if (isKnown(found)) {
@@ -80,13 +80,13 @@ async function send(payment: BlockchainTransaction, options: () => SendOptions):
     coin?.expectNewBalance()
     return { error: false, message: '', data: payment.Hash }
   }
-  if (isFirst && !answer.isUncertain && (found === 'dead' || isReason(answer.data))) {
+  if (isFirst && !answer.isUncertain && isReason(answer.data)) {
     noteRefused(payment)
     payment.feedbackSendResult(false)
     journal.remove(payment)
     return isUnsent() ? answer : { ...unclear, data: answer.data }
   }
-  if (!isFirst && found === 'unlisted') note(payment, 'refused') // it gives way at once, and may still arrive
+  if (!isFirst && found === 'unlisted') noteSaid(payment, 'refused') // it gives way at once, and may still arrive
   return { ...unclear, data: answer.data }
 }
 

@@ -2,7 +2,6 @@ import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
-import type { WalletAccount } from '../wallet/WalletAccount'
 import type { SentNonces } from './nonces'
 import { pays } from './similar'
 
@@ -11,17 +10,13 @@ import { pays } from './similar'
  * a key card and one from its words.
  */
 export function coinsAt(coin: BlockChainCoin): BlockChainCoin[] {
-  const { BelongToChain: chain, Address, BelongToWallet: own } = coin
-  const line = own?.networks.getNetworkOfChain(chain)
-  const isHere = (wallet: WalletAccount) =>
-    wallet === own || !!wallet.networks.getNetworkOfChain(chain)?.servesSameChain(line)
+  const { BelongToChain, Address, BelongToWallet: own } = coin
   const isBeside = (other: BlockChainCoin) =>
-    other.BelongToChain === chain && Tools.isSameAddress(other.Address, Address)
+    other.BelongToChain === BelongToChain && Tools.isSameAddress(other.Address, Address)
   const wallets = new Set([...(own ? [own] : []), ...RedEvave.WalletMgr.WalletAccounts])
-  const beside = [...wallets].flatMap((wallet) => {
-    const coins = [...wallet.HoldingChainCoin, ...wallet.HoldingNFToken].filter(isBeside)
-    return coins.length > 0 && isHere(wallet) ? coins : []
-  })
+  const beside = Array.from(wallets).flatMap((wallet) =>
+    [...wallet.HoldingChainCoin, ...wallet.HoldingNFToken].filter(isBeside),
+  )
   return [...new Set([coin, ...beside])]
 }
 

@@ -7,7 +7,7 @@ import { forgetSentRecords } from '../../wallet/sentRecords'
 import { BitcoinBTC } from '../bitcoin/coin/BitcoinBTC'
 import { OmniToken } from '../bitcoin/coin/OmniToken'
 import { TransactionBTC } from './TransactionBTC'
-import { lookUp, note } from '@nk/blockchain/payment/lookUp'
+import { lookUp, noteSaid } from '@nk/blockchain/payment/lookUp'
 
 const home = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
 const friend = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
@@ -433,7 +433,7 @@ it('takes the place of the dropped payment that went to the same receiver, also 
   }
   for (const payment of dropped) {
     coin.unshiftIntoTransactions(payment)
-    note(payment, 'refused')
+    noteSaid(payment, 'refused')
   }
   coin.renewHadSpentUtxoList()
   for (const [n, to] of receivers.entries())

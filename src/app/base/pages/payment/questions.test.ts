@@ -21,7 +21,7 @@ import { SignDAduriMultisigAdminActionPage } from '../stableToken/v2/signPages'
 import { PaymentURETHPage } from '../ur/PaymentURETHPage'
 import { PaymentETHPage } from './PaymentETHPage'
 import { confirmPayment, confirmSending, type Findings, type Kind } from './questions'
-import { note } from '@nk/blockchain/payment/lookUp'
+import { noteSaid } from '@nk/blockchain/payment/lookUp'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.mock('../../ui/kitSetup', () => ({}))
@@ -132,7 +132,7 @@ test('what leaves takes no other payment’s place unasked, and is sent again on
   const waits = { isLocalSendTx: true, ReceiptStatus: 0, ConfirmBlock: 0, RawTxData: '00', Time: Date.now() }
   const earlier = (changes: object) => Object.assign(build(friend), { Hash: '0xe', ...waits, ...changes })
   const lost = { Hash: '0xd' }
-  note(lost, 'refused')
+  noteSaid(lost, 'refused')
   const free = { txNonce: 7, chainNonce: 7, pendingNonce: 7 }
   const taken = { ...free, pendingNonce: 8 }
   const [named, unnamed] = [
