@@ -488,7 +488,7 @@ test('TRON: a payment that never arrived fails once it has expired; one that did
   }
   faults.set(DETAILS, unlisted) // from here on the server's index stands still, but its node goes on
   later(5 * HOUR) // the phone's clock doesn't count
-  expect(await states()).toMatchObject([{ state: 'unconfirmed' }, { state: 'unconfirmed' }])
+  expect(await states()).toMatchObject([{ state: 'unconfirmed' }, { state: 'pending' }])
 
   await (await tron.chain()).node.call('evm_increaseTime', 3700)
   await tron.mine()
@@ -496,9 +496,10 @@ test('TRON: a payment that never arrived fails once it has expired; one that did
   expect((await states())[0]).toMatchObject({ state: 'unconfirmed' })
   faults.set(DETAILS, unlisted)
   faults.set('/rpc', refusing('too many requests'))
-  expect(await states()).toMatchObject([{ state: 'unconfirmed' }, { state: 'unconfirmed' }])
+  expect(await states()).toMatchObject([{ state: 'unconfirmed' }, { state: 'pending' }])
   faults.delete('/rpc')
-  expect(await states()).toMatchObject([{ state: 'failed' }, { state: 'unconfirmed' }])
+  expect(await states()).toMatchObject([{ state: 'failed' }, { state: 'pending' }])
+  expect(await sendPayment(taken)).toMatchObject({ error: false }) // the node calls it expired, and has its block
   faults.clear()
   expect(await states()).toMatchObject([
     { state: 'failed', notes: [expect.stringContaining('Nothing was paid')] },

@@ -164,6 +164,7 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       const { timestamp } = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
       const known = await this.askNode()
       this.takesNoMore = !!Reflect.get(Object(known), 'blockNumber')
+      if (this.takesNoMore) return 'listed'
       return !known && timestamp > Number(expiration) + INDEXING ? 'dead' : 'unlisted'
     }
     override get givesWayAfter(): number {
