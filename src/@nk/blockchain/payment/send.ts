@@ -80,7 +80,7 @@ async function send(payment: BlockchainTransaction, options: () => SendOptions):
     coin?.expectNewBalance()
     return { error: false, message: '', data: payment.Hash }
   }
-  if (isFirst && !answer.isUncertain && isReason(answer.data)) {
+  if (isFirst && !answer.isUncertain && (found === 'dead' || isReason(answer.data))) {
     noteRefused(payment)
     payment.feedbackSendResult(false)
     journal.remove(payment)
