@@ -116,20 +116,22 @@ class Life {
       await page()
     }
   }
+  private pays({ name, to }: Bill, payment: BlockchainTransaction): boolean {
+    return Tools.isSameAddress(this.coin(name).toMachineAddress(payment.ShowToAddress), to)
+  }
   /** What was dropped he pays again. */
-  isListed({ name, to }: Bill): boolean {
-    const isPaymentTo = ({ ShowToAddress, state }: BlockchainTransaction) =>
-      Tools.isSameAddress(ShowToAddress, to) && !['dropped', 'failed', 'dead'].includes(state)
-    return this.coin(name).Transactions.some(isPaymentTo)
+  isListed(bill: Bill): boolean {
+    const { Transactions } = this.coin(bill.name)
+    return Transactions.some((one) => this.pays(bill, one) && !['dropped', 'failed', 'dead'].includes(one.state))
   }
   /** All that he has paid to it. */
-  readsFailed({ name, to }: Bill): boolean {
-    const paid = this.coin(name).Transactions.filter(({ ShowToAddress }) => Tools.isSameAddress(ShowToAddress, to))
+  readsFailed(bill: Bill): boolean {
+    const paid = this.coin(bill.name).Transactions.filter((one) => this.pays(bill, one))
     return paid.length > 0 && paid.every(({ state }) => ['failed', 'dead'].includes(state))
   }
   /** Whether the last look shows a payment of it. */
-  shows({ to }: Bill): boolean {
-    return Tools.isSameAddress(this.shown?.ShowToAddress, to)
+  shows(bill: Bill): boolean {
+    return !!this.shown && this.pays(bill, this.shown)
   }
   get waiting(): BlockchainTransaction[] {
     return this.coins.flatMap(({ Transactions }) =>
