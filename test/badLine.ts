@@ -10,6 +10,22 @@ interface Request {
 }
 type Ask = (request: Request) => unknown
 
+/**
+ * What a server's index answers: histories, and details of transactions. Its node tells all else, such as balances, outputs,
+ * numbers, fees and heights. These words are in the path, or name the operation.
+ */
+const indexed = {
+  'BTC, OKU, ETH, TRX, ZEC': ['transactionlist', 'transactionlist2', 'transactioninfo', 'pendingtxs'],
+  'DOT, MATIC': ['txlist', 'trans'],
+  XMR: ['txList', 'txinfo'],
+  'XRP, BNB': ['account_tx', 'txs', 'tx'],
+  SOL: ['getSignaturesForAddress', 'getSignatureStatuses', 'getTransaction'],
+  APT: ['transactions', 'events'],
+}
+const INDEXED: ReadonlySet<unknown> = new Set(Object.values(indexed).flat())
+const isIndexed = ({ path, fields }: Request) =>
+  [...path.split('/'), fields.method, fields.action].some((word) => INDEXED.has(word))
+
 /** What becomes of a broadcast. `late`: the node takes it, and its server has stopped waiting for the answer. */
 export const broadcasts = ['taken', 'unanswered', 'late', 'lost', 'refused', 'turned away'] as const
 
@@ -47,16 +63,30 @@ async function saying(words: string, refusal: unknown): Promise<unknown> {
   return new Response(change(await refusal.text()), refusal)
 }
 
+/** Only with those rows of its lists. */
+function withRows(answer: unknown, isKept: (row: unknown) => boolean): unknown {
+  if (Array.isArray(answer)) return answer.filter(isKept)
+  if (typeof answer !== 'object' || !answer || answer instanceof Response) return answer
+  return Object.fromEntries(Object.entries(answer).map(([name, part]) => [name, withRows(part, isKept)]))
+}
+
+interface Still {
+  /** The node of an index that stands still goes on. */
+  readonly part: 'server' | 'index'
+  readonly since: number
+  /** What was signed before. */
+  readonly known: readonly Signed[]
+}
+
 /**
  * Stands before honest servers of any chain. It knows a payment by its bytes. A refusal is the server's answer to half a payment,
- * and what an index doesn't know yet is its answer about nothing.
+ * and what a server doesn't know yet is its answer about nothing.
  */
 export class BadLine {
   broadcast: (typeof broadcasts)[number] = 'taken'
   /** All that was signed so far. */
   private readonly signed: Signed[] = []
-  /** What the index knows, while it stands still. */
-  private known: readonly Signed[] | null = null
+  private still: Still | null = null
   private readonly answers = new Map<string, unknown>()
   /** Asks past the phone. */
   private readonly ways = new Map<Signed, () => unknown>()
@@ -68,15 +98,15 @@ export class BadLine {
   watch(payment: Signed): void {
     this.signed.push(payment)
   }
-  /** From now on the index knows only what it has told since the last call. */
-  standStill(): void {
-    this.known = [...this.signed]
+  /** From now on that part knows only what it has told since the last call of `goOn`. */
+  standStill(part: Still['part'] = 'server'): void {
+    this.still = { part, since: Date.now(), known: [...this.signed] }
   }
   get isStill(): boolean {
-    return this.known !== null
+    return this.still !== null
   }
   goOn(): void {
-    this.known = null
+    this.still = null
     this.answers.clear()
   }
   /** What was lost on the way arrives after all. Nobody has what was refused. */
@@ -108,21 +138,26 @@ export class BadLine {
     const text = textOf(request).toLowerCase()
     const payment = this.signed.find(({ RawTxData }) => text.includes(plain(RawTxData)))
     if (payment) return this.passOn(payment, request, ask)
+    const { still } = this
+    const isOfIndex = isIndexed(request)
+    if (still?.part === 'index' && !isOfIndex) return ask(request)
     const { id: _, ...question } = request.fields
     const key = JSON.stringify([request.server, request.path, question])
-    const { known } = this
-    const news = this.signed.filter((one) => known && !known.includes(one))
-    if (known) {
+    const news = this.signed.filter((one) => still && !still.known.includes(one))
+    if (still) {
       const asked = news.find(({ Hash }) => text.includes(plain(Hash)))
-      if (asked) {
-        return ask(rewritten(request, replacing(plain(asked.Hash), turned(asked.Hash))))
-      }
+      if (asked) return ask(rewritten(request, replacing(plain(asked.Hash), turned(asked.Hash))))
       const answer = this.answers.get(key)
       if (answer !== undefined) return answer instanceof Response ? answer.clone() : answer
     }
-    const answer = await ask(request)
+    const tellsNews = (told: string) => news.some(({ Hash }) => told.toLowerCase().includes(plain(Hash)))
+    // The newest row of all, which has only a time, shows how far SOL's index has come
+    const isLater = (row: unknown) => Reflect.get(Object(row), 'blockTime') * 1000 > still!.since
+    const isKnown = (row: unknown) => !tellsNews(JSON.stringify(row)) && !isLater(row)
+    const whole = await ask(request)
+    const answer = still && isOfIndex ? withRows(whole, isKnown) : whole
     const told = answer instanceof Response ? await answer.clone().text() : (JSON.stringify(answer) ?? '')
-    if (news.some(({ Hash }) => told.toLowerCase().includes(plain(Hash)))) return this.cut()
+    if (tellsNews(told)) return this.cut()
     this.answers.set(key, answer instanceof Response ? answer.clone() : structuredClone(answer))
     return answer
   }

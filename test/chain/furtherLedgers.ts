@@ -100,7 +100,8 @@ export function furtherLedgers() {
     DOGE: relative('DOGE'),
     ZEC: relative('ZEC'),
     RUDA: onEvm(evm.chains['/api/kep/v2']),
-    JXC: onEvm(evm.chains['/api/jxc/v1']),
+    // Its node runs payments under other hashes
+    JXC: { ...onEvm(evm.chains['/api/jxc/v1']), drop: undefined, outcomeOf: undefined },
     YCoin: onEvm(evm.chains['/api/ych/v1']),
     BSC: onEvm(evm.chains['/api/bsc/v2']),
     HT: onEvm(evm.chains['/api/heco/v2']),

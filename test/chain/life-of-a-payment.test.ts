@@ -57,7 +57,9 @@ function answerOf(chain: string): string {
     const own = Object.getOwnPropertyDescriptor(prototype, member)
     return own ? String(own.value ?? own.get) : sourceOf(Object.getPrototypeOf(prototype), member)
   }
-  return ['findUnlisted', 'claims'].map((member) => sourceOf(Transaction!.prototype, member)).join('\n')
+  return ['findUnlisted', 'claims', 'givesWayAfter']
+    .map((member) => sourceOf(Transaction!.prototype, member))
+    .join('\n')
 }
 const answers = new Map<string, string>()
 for (const name of [...Object.keys(shipped), ...Object.keys(ledgers)]) {
@@ -87,15 +89,17 @@ async function open(names: readonly string[], key: string, isAlone: boolean): Pr
   }
 }
 
-const [from, to = from] = (process.env.SEEDS ?? '1').split('-').map(Number) as [number, number?]
+const { SEEDS } = process.env
+const [from, to = from] = (SEEDS ?? '2').split('-').map(Number) as [number, number?]
 const seeds = Array.from({ length: to - from + 1 }, (_, n) => from + n)
-const further = [...answers.values()].filter((name) => !(name in shipped))
-// With the first one nothing leaves the further chains before the last steps
+const others = Object.keys(ledgers).filter((name) => coinOf(wallet, name) && !(name in shipped))
+// Without seeds, one chain for each answer will do
+const further = SEEDS ? others : others.filter((name) => [...answers.values()].includes(name))
 const played = [
   ...Object.values(shipped).flatMap((names) =>
     seeds.flatMap((seed) => [true, false].map((isAlone) => ({ names, seed, isAlone }))),
   ),
-  ...further.flatMap((name) => seeds.map((seed) => ({ names: [name], seed: seed + 1, isAlone: true }))),
+  ...further.flatMap((name) => seeds.map((seed) => ({ names: [name], seed, isAlone: true }))),
 ]
 test.each(
   played.map((one) => [one.names.join(' and '), one.isAlone ? 'one server' : 'two servers', one.seed, one] as const),

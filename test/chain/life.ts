@@ -17,6 +17,8 @@ const AMOUNT = 30_000_000n
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
 const STEPS = 40
+/** Blocks, at once. */
+const MOST_TAKEN_BACK = 4
 /** How long a failure may take to be shortened. */
 const PATIENCE = 20_000
 
@@ -116,20 +118,22 @@ class Life {
       await page()
     }
   }
+  private pays({ name, to }: Bill, payment: BlockchainTransaction): boolean {
+    return Tools.isSameAddress(this.coin(name).toMachineAddress(payment.ShowToAddress), to)
+  }
   /** What was dropped he pays again. */
-  isListed({ name, to }: Bill): boolean {
-    const isPaymentTo = ({ ShowToAddress, state }: BlockchainTransaction) =>
-      Tools.isSameAddress(ShowToAddress, to) && !['dropped', 'failed', 'dead'].includes(state)
-    return this.coin(name).Transactions.some(isPaymentTo)
+  isListed(bill: Bill): boolean {
+    const { Transactions } = this.coin(bill.name)
+    return Transactions.some((one) => this.pays(bill, one) && !['dropped', 'failed', 'dead'].includes(one.state))
   }
   /** All that he has paid to it. */
-  readsFailed({ name, to }: Bill): boolean {
-    const paid = this.coin(name).Transactions.filter(({ ShowToAddress }) => Tools.isSameAddress(ShowToAddress, to))
+  readsFailed(bill: Bill): boolean {
+    const paid = this.coin(bill.name).Transactions.filter((one) => this.pays(bill, one))
     return paid.length > 0 && paid.every(({ state }) => ['failed', 'dead'].includes(state))
   }
   /** Whether the last look shows a payment of it. */
-  shows({ to }: Bill): boolean {
-    return Tools.isSameAddress(this.shown?.ShowToAddress, to)
+  shows(bill: Bill): boolean {
+    return !!this.shown && this.pays(bill, this.shown)
   }
   get waiting(): BlockchainTransaction[] {
     return this.coins.flatMap(({ Transactions }) =>
@@ -312,8 +316,6 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
   const bills = await Promise.all([1, 2, 3, 4].map(billOf))
   const stranger = await billOf(0)
   async function wait(days: number) {
-    // There the node itself says whether a payment has arrived, and no node stands still for days and takes payments
-    if (['DOT', 'SOL'].includes(names[0]!)) for (const line of lines) line.goOn()
     setClock(days * DAY + 1)
     await chain.wait?.((days * DAY) / 1000)
     await chain.mine(80)
@@ -326,14 +328,21 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
   async function deliver(payment: Signed) {
     for (const line of lines) await line.deliver(payment)
   }
-  async function standStill(still: readonly BadLine[]) {
+  async function standStill(still: readonly BadLine[], part?: 'index') {
     for (const line of lines) line.goOn()
     await life.look()
-    for (const line of still) line.standStill()
+    for (const line of still) line.standStill(part)
   }
 
-  /** The app warns of what may still arrive. To lose the history while no server lists the latest would be two rare things. */
-  const wantsToStay = () => life.hasOpenPayment || lines.some(({ isStill }) => isStill)
+  /**
+   * The app warns of what may still arrive. To do so while no server lists the latest, or before its block is taken back, would
+   * be two rare things.
+   */
+  async function loseHistory(how: () => void) {
+    if (life.hasOpenPayment || lines.some(({ isStill }) => isStill)) return 'stays'
+    await chain.mine(MOST_TAKEN_BACK)
+    how()
+  }
 
   const steps: Readonly<Record<string, (draw: Draw) => unknown>> = {
     pay: (draw) => pay(draw(bills)),
@@ -351,9 +360,10 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     look: () => life.look(),
     mine: () => chain.mine(),
     'one arrives late': (draw) => signed.length > 0 && deliver(draw(signed)),
-    'the index stands still': () => standStill(lines),
+    'all servers stand still': () => standStill(lines),
     'one server stands still': (draw) => standStill([draw(lines)]),
-    'the index goes on'() {
+    'the index stands still, and its node goes on': (draw) => standStill(draw([lines, [draw(lines)]]), 'index'),
+    'what stood still goes on'() {
       for (const line of lines) line.goOn()
     },
     async 'the network drops one'(draw) {
@@ -364,12 +374,12 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
         return error // it has its block, or never arrived
       }
     },
-    'blocks are taken back': (draw) => chain.reorganise?.(draw([1, 2, 4])),
+    'blocks are taken back': (draw) => chain.reorganise?.(draw([1, 2, MOST_TAKEN_BACK])),
     'pay elsewhere': () => life.payElsewhere(stranger),
     restart: () => life.restart(),
     update: () => life.restart(true),
-    'change the network': () => (wantsToStay() ? 'stays' : life.changeNetwork()),
-    'remove the coins, and add them': () => (wantsToStay() ? 'keeps them' : life.removeCoins()),
+    'change the network': () => loseHistory(() => life.changeNetwork()),
+    'remove the coins, and add them': () => loseHistory(() => life.removeCoins()),
     'wait a day': () => wait(1),
     'wait three weeks': () => wait(21),
     'the clock was behind': () => void setClock(HOUR),
@@ -382,6 +392,8 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     line.goOn()
   }
   for (let n = 0; n < 3; n++) await fund()
+  // Its wallet finds no rival with the number 0, which only the first payment from an address has
+  if (names[0] === 'BNB') await life.payElsewhere(stranger)
   try {
     for (const n of kept) {
       const draw = dice(seed * 1000 + n)
