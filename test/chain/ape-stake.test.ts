@@ -15,6 +15,7 @@ import { failure } from '../../dev/replies.ts'
 import { listen, type Server } from '../../dev/servers.ts'
 import { stakeFactories } from '../../dev/stakeFactories.ts'
 import { restart } from '../restart'
+import { thinkLonger } from '../thinkLonger'
 import { openWorld } from '../world'
 import { BuildOf, createWallet, Password } from './furtherEvm'
 
@@ -370,6 +371,23 @@ test('a refused approval leaves the tokens where they are, and a nonce that the 
   expect(await run(staker, stake(ape('1')))).toMatchObject({ questions: [], sent: [{ nonce: 1 }, { nonce: 2 }] })
   await evm.mine()
   expect((await position()).deposited).toBe(parseEther('1'))
+})
+
+test('the user may look for the password as long as they like, and think about each fee', async () => {
+  const { staker } = await newUser(register)
+  const think = thinkLonger(600_000)
+  const last = await new Promise<StakeReport>((end) =>
+    staker.stakeAPE(
+      ape('10'),
+      () => think(Password),
+      (...report) => {
+        if (report[0] === 'CheckStakeTokenApproved') void evm.mine()
+        if (report[0] === COST) void think(true).then(report[1])
+        if (/Success$|^Error$/.test(report[0])) end(report)
+      },
+    ),
+  )
+  expect(last).toEqual(['StakeTokenSuccess'])
 })
 
 /** Gives what makes the next action run out of time. */

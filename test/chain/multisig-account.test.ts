@@ -19,6 +19,7 @@ import type { Address, Hex } from 'viem'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
 import { scan } from '../scan'
 import { send } from '../send'
+import { thinkLonger } from '../thinkLonger'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
@@ -320,6 +321,13 @@ test('an account is listed whenever its transaction may be out, and only then', 
   await start()
   expect(heard.slice(-3)).toEqual([['SendingCreateTx'], ['Error', 'last action is doing'], ['Error', 'action timeout']])
   expect(listed()).toBe(before + 2)
+})
+
+test('whoever creates an account may look for the password as long as they like', async () => {
+  const creator = moduleOf('Ethereum').accountCreator(coinsOf('Ethereum')[0]!)!
+  const [think, listener] = [thinkLonger(300_000), vi.fn()]
+  await creator.createAccount(configOf('Ethereum'), () => think(PASSWORD), listener)
+  expect(listener).toHaveBeenLastCalledWith('CreateAccountSuccess', expect.anything())
 })
 
 test('what a wallet pays for a shared account goes behind its payments that wait', async () => {

@@ -1,5 +1,6 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t } from '@core/globals'
+import { MINUTE } from '@core/spans'
 import { reasonOf } from '@core/tools'
 import type { PassingCall } from '@nk/blockchain/chain/evm/contractTx'
 import { standingOf } from '@nk/blockchain/payment/nonces'
@@ -20,6 +21,9 @@ import {
   type UnansweredCall,
 } from './states'
 import { UnansweredNote } from './unanswered'
+
+/** For up to three transactions, each with its block. It doesn't run while the user looks for the password. */
+const TIME_LIMIT = 10 * MINUTE
 
 /** The user has said no to a question. */
 export class CancelledError extends Error {}
@@ -47,12 +51,14 @@ export class StakeTask {
   /** What the user is about to hear the success of. */
   private answered: UnansweredNote | null = null
   private hasSigned = false
+  private watchdog = this.watch()
 
   constructor(
     private readonly token: StakeToken,
     private readonly wallet: HDWallet,
     public Password: StakePassword | null,
     private readonly listener: StakeListener,
+    private readonly onTimeUp: () => void,
   ) {}
 
   get isRunning(): boolean {
@@ -67,13 +73,26 @@ export class StakeTask {
     this.listener(...report)
   }
   end(...last: StakeReport): void {
+    clearTimeout(this.watchdog)
     this.Password = null
     this.listener(...last)
     if (last[0] !== 'Error') void this.answered?.resetTo(null)
   }
 
+  private watch() {
+    return setTimeout(() => this.onTimeUp(), TIME_LIMIT)
+  }
+  private async answerOf<T>(user: Promise<T>): Promise<T> {
+    clearTimeout(this.watchdog)
+    try {
+      return await user
+    } finally {
+      this.watchdog = this.watch()
+    }
+  }
+
   private async ask(question: StakeQuestion, matter?: StakeMatter): Promise<void> {
-    const isAgreed = await new Promise<boolean>((answer) => this.report(question, answer, matter))
+    const isAgreed = await this.answerOf(new Promise<boolean>((answer) => this.report(question, answer, matter)))
     if (!isAgreed) throw new CancelledError()
   }
 
@@ -100,9 +119,8 @@ export class StakeTask {
       await this.ask('WaitingForUserAuthorizeCost', { transaction, next })
       return Password ?? ''
     }
-    const given = await Password(transaction)
+    const given = await this.answerOf(Password(transaction))
     if (given === null) throw new CancelledError()
-    this.checkRunning()
     return (this.Password = given)
   }
 

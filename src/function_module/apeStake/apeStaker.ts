@@ -1,6 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
-import { MINUTE } from '@core/spans'
 import { pause, reasonOf } from '@core/tools'
 import type { PassingCall } from '@nk/blockchain/chain/evm/contractTx'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -14,8 +13,6 @@ import { type StakeListener, type StakePassword, type StakeReport, successes } f
 
 export { UserStakeApeState } from './states'
 
-/** For up to three transactions, each with its block. */
-const TIME_LIMIT = 10 * MINUTE
 /** In wei: what an action wants to find for its fee. */
 const GAS_RESERVE = '10000000000000000'
 const UNCERTAIN = { isUncertain: true } as const
@@ -113,20 +110,17 @@ export class apeStaker extends StakeReader {
     if (!wallet) return listener('Error', 'null wallet to stake')
     if (!(wallet instanceof HDWallet)) return listener('Error', 'unsupported wallet type')
 
-    const task = new StakeTask(this.StakeToken, wallet, password, listener)
+    const onTimeUp = () =>
+      task.isBroadcasting ? end('Error', 'stake timeout', UNCERTAIN) : end('Error', 'stake timeout')
+    const task = new StakeTask(this.StakeToken, wallet, password, listener, onTimeUp)
     const end: StakeListener = (...last) => {
       if (this._CurrentTask !== task) return
       try {
         task.end(...last)
       } finally {
-        clearTimeout(watchdog)
         this._CurrentTask = null
       }
     }
-    const watchdog = setTimeout(
-      () => (task.isBroadcasting ? end('Error', 'stake timeout', UNCERTAIN) : end('Error', 'stake timeout')),
-      TIME_LIMIT,
-    )
     this._CurrentTask = task
     during(prefix, async () => {
       task.report('SyncingBalance')

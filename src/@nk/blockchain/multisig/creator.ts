@@ -39,13 +39,13 @@ type Password = string | ((call: createMultisigAccountTransaction) => Promise<st
 
 interface Task {
   readonly wallet: HDWallet
-  readonly password: Password
+  readonly password: Exclude<Password, string>
   readonly report: Listener
   /** False after its time-out. */
   isRunning(): boolean
 }
 
-/** For the questions and the broadcast: the account is there once its call is sent. */
+/** The account is there once its call is sent. It doesn't run while the user looks for the password. */
 const TIME_LIMIT = 5 * MINUTE
 
 /** Makes accounts at the factory of one entry, paid and signed by one coin of this phone. One at a time. */
@@ -94,14 +94,24 @@ export class multisigAccountCreator {
       return listener('Error', _t('MultisigEToken.otherNetwork'))
 
     const isRunning = () => this.task === task
-    const task: Task = { wallet, password, isRunning, report: (...report) => isRunning() && listener(...report) }
+    const ask: Task['password'] = async (call) => {
+      if (typeof password === 'string') return password
+      clearTimeout(timer)
+      try {
+        return await password(call)
+      } finally {
+        timer = watch()
+      }
+    }
+    const task: Task = { wallet, password: ask, isRunning, report: (...report) => isRunning() && listener(...report) }
     const end: Listener = (...report) => {
       if (!isRunning()) return
       this.task = null
       listener(...report)
     }
     this.task = task
-    const timer = setTimeout(() => end('Error', 'action timeout'), TIME_LIMIT)
+    const watch = () => setTimeout(() => end('Error', 'action timeout'), TIME_LIMIT)
+    let timer = watch()
     try {
       end(...(await work(task)))
     } catch (error) {
@@ -154,7 +164,7 @@ export class multisigAccountCreator {
     transaction.Nonce = Math.max(transaction.Nonce, knownNonce)
     if (standingOf(await transaction.checkNonceForSending()) === 'taken')
       throw new Error(_t('sendTxPage.conflictNonce'))
-    const given = typeof password === 'string' ? password : await password(transaction)
+    const given = await password(transaction)
     if (given === null) throw new Error(_t('sendTxPage.notSent'))
     report('SigningCreateAccountTx')
     await wallet.signTransaction(transaction, given)
