@@ -1,6 +1,7 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t } from '@core/globals'
 import { MINUTE } from '@core/spans'
+import { timeLimit } from '@core/timeLimit'
 import { reasonOf } from '@core/tools'
 import type { PassingCall } from '@nk/blockchain/chain/evm/contractTx'
 import { standingOf } from '@nk/blockchain/payment/nonces'
@@ -22,7 +23,7 @@ import {
 } from './states'
 import { UnansweredNote } from './unanswered'
 
-/** For up to three transactions, each with its block. It doesn't run while the user looks for the password. */
+/** For up to three transactions, each with its block. */
 const TIME_LIMIT = 10 * MINUTE
 
 /** The user has said no to a question. */
@@ -51,15 +52,17 @@ export class StakeTask {
   /** What the user is about to hear the success of. */
   private answered: UnansweredNote | null = null
   private hasSigned = false
-  private watchdog = this.watch()
+  private readonly limit: ReturnType<typeof timeLimit>
 
   constructor(
     private readonly token: StakeToken,
     private readonly wallet: HDWallet,
     public Password: StakePassword | null,
     private readonly listener: StakeListener,
-    private readonly onTimeUp: () => void,
-  ) {}
+    onTimeUp: () => void,
+  ) {
+    this.limit = timeLimit(TIME_LIMIT, onTimeUp)
+  }
 
   get isRunning(): boolean {
     return this.Password !== null
@@ -73,26 +76,16 @@ export class StakeTask {
     this.listener(...report)
   }
   end(...last: StakeReport): void {
-    clearTimeout(this.watchdog)
+    this.limit.stop()
     this.Password = null
     this.listener(...last)
     if (last[0] !== 'Error') void this.answered?.resetTo(null)
   }
 
-  private watch() {
-    return setTimeout(() => this.onTimeUp(), TIME_LIMIT)
-  }
-  private async answerOf<T>(user: Promise<T>): Promise<T> {
-    clearTimeout(this.watchdog)
-    try {
-      return await user
-    } finally {
-      this.watchdog = this.watch()
-    }
-  }
-
   private async ask(question: StakeQuestion, matter?: StakeMatter): Promise<void> {
-    const isAgreed = await this.answerOf(new Promise<boolean>((answer) => this.report(question, answer, matter)))
+    const isAgreed = await this.limit.whileAsked(
+      new Promise<boolean>((answer) => this.report(question, answer, matter)),
+    )
     if (!isAgreed) throw new CancelledError()
   }
 
@@ -119,7 +112,7 @@ export class StakeTask {
       await this.ask('WaitingForUserAuthorizeCost', { transaction, next })
       return Password ?? ''
     }
-    const given = await this.answerOf(Password(transaction))
+    const given = await this.limit.whileAsked(Password(transaction))
     if (given === null) throw new CancelledError()
     return (this.Password = given)
   }

@@ -1,6 +1,7 @@
 import type { MultisigConfig } from '@core/baseAppConfig'
 import { _t, RedEvave } from '@core/globals'
 import { MINUTE } from '@core/spans'
+import { timeLimit } from '@core/timeLimit'
 import { reasonOf } from '@core/tools'
 import type { NorvikDAduriMainToken } from '../chain/evm/coin'
 import type { createMultisigAccountTransaction } from '../chain/evm/contractTx'
@@ -45,7 +46,7 @@ interface Task {
   isRunning(): boolean
 }
 
-/** The account is there once its call is sent. It doesn't run while the user looks for the password. */
+/** The account is there once its call is sent. */
 const TIME_LIMIT = 5 * MINUTE
 
 /** Makes accounts at the factory of one entry, paid and signed by one coin of this phone. One at a time. */
@@ -94,15 +95,8 @@ export class multisigAccountCreator {
       return listener('Error', _t('MultisigEToken.otherNetwork'))
 
     const isRunning = () => this.task === task
-    const ask: Task['password'] = async (call) => {
-      if (typeof password === 'string') return password
-      clearTimeout(timer)
-      try {
-        return await password(call)
-      } finally {
-        timer = watch()
-      }
-    }
+    const ask: Task['password'] = async (call) =>
+      typeof password === 'string' ? password : limit.whileAsked(password(call))
     const task: Task = { wallet, password: ask, isRunning, report: (...report) => isRunning() && listener(...report) }
     const end: Listener = (...report) => {
       if (!isRunning()) return
@@ -110,15 +104,14 @@ export class multisigAccountCreator {
       listener(...report)
     }
     this.task = task
-    const watch = () => setTimeout(() => end('Error', 'action timeout'), TIME_LIMIT)
-    let timer = watch()
+    const limit = timeLimit(TIME_LIMIT, () => end('Error', 'action timeout'))
     try {
       end(...(await work(task)))
     } catch (error) {
       console.log('createAccount error: ', error)
       end('Error', reasonOf(error))
     } finally {
-      clearTimeout(timer)
+      limit.stop()
     }
   }
 

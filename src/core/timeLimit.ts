@@ -1,0 +1,17 @@
+/** Ends what takes too long. The clock stands still while the user is asked. */
+export function timeLimit(milliseconds: number, onTimeUp: () => void) {
+  const start = () => setTimeout(onTimeUp, milliseconds)
+  let timer = start()
+  const stop = () => clearTimeout(timer)
+  return {
+    stop,
+    async whileAsked<Answer>(answer: Promise<Answer>): Promise<Answer> {
+      stop()
+      try {
+        return await answer
+      } finally {
+        timer = start()
+      }
+    },
+  }
+}
