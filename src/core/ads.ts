@@ -52,6 +52,7 @@ function decodeAdSource<Source extends { id: string }>({ ad, sign }: SourceReply
   const source = Tools.JSONParse<Source>(Tools.AESDecrypt(ad, Tools.keyOf(seal.password)))
   return source?.id ? source : null
 }
+
 class StoredAd {
   readonly ID: string | null
   readonly EndDate: number

@@ -42,8 +42,9 @@ export interface MultilineRequest<T = unknown> extends RequestBase<T> {
 }
 
 /**
- * Whatever isn't the app's own comes by this: a service under the app's own address can leave no cookies then, with which the
- * app might not open any more. Nor can it clear all that the app has stored, but only in Chrome: Firefox and Safari let it.
+ * Whatever isn't the app's own comes by this. Without credentials, a service under the app's own address can leave no cookies,
+ * with which the app might not open any more. In Chrome it can't clear what the app has stored, either; in Firefox and Safari
+ * it can.
  */
 export const fetchForeign = (url: string, options?: RequestInit): Promise<Response> =>
   fetch(url, { ...options, credentials: 'omit' })

@@ -216,7 +216,7 @@ export class BlockChainCoin<
   get RecommendedGasPrices() {
     return RedEvave.RecommendedGasPricesHelper.getRecommendTxFeeRateOfChain(this.BelongToChain, this.lineOfFees)
   }
-  /** However old. */
+  /** The last that the phone has heard, however old. */
   get lastGasPrices() {
     return RedEvave.RecommendedGasPricesHelper.lastHeard(this.BelongToChain, this.lineOfFees)
   }
