@@ -46,6 +46,19 @@ function ask(push: Push, bases: string[], data: Fields = {}, isGood?: (reply: un
   return new Promise((callback) => client[push]({ ...request, callback }))
 }
 
+test('a request carries no header for which the browser would first ask a service of another origin', async () => {
+  const sent = vi.spyOn(globalThis, 'fetch')
+  onTestFinished(() => sent.mockRestore())
+  await ask('pushRequest', ['fast'])
+  await new Promise((callback) =>
+    new HttpRequestBase().pushRequest({ model: 'GET', url: `${server.url}/fast`, callback }),
+  )
+  for (const [, options] of sent.mock.calls) {
+    expect(options!.cache).toBe('no-store')
+    expect(Object.keys(options!.headers!)).toEqual(['Accept', 'Content-Type'])
+  }
+})
+
 test.each<[Push, string[], Fields, object]>([
   ['pushRequest', ['slow', 'fast'], {}, { error: false, data: { from: 'fast' } }],
   ['pushRequest', ['broken', 'garbage', 'slow'], {}, { error: false, data: { from: 'slow' } }],

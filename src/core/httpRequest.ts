@@ -172,11 +172,8 @@ function answer<T>(callback: (reply: HttpReply<T>) => void, reply: HttpReply): v
 class HttpClient {
   /** Milliseconds from a reply to the next request. */
   RequestInterval = 200
-  protected readonly headers: Readonly<Record<string, string>> = {
-    Accept: 'application/json',
-    'Content-Type': FORM,
-    'Cache-Control': 'no-cache',
-  }
+  /** No others: to another origin the browser first asks whether it may send them, and most public services say no. */
+  protected readonly headers: Readonly<Record<string, string>> = { Accept: 'application/json', 'Content-Type': FORM }
   /** Milliseconds: no request may hold its queue for longer. */
   protected readonly longest: number = 100_000
 
@@ -198,7 +195,8 @@ class HttpClient {
     const all = { ...this.headers, ...headers }
     const post = model === 'POST'
     const text = data === undefined ? '' : this.toQueryString(data, post ? all['Content-Type'] : FORM)
-    const options = { method: post ? 'POST' : 'GET', headers: all, signal: abort.signal }
+    // `no-store` has the browser itself add the headers that keep caches away, for which it needs no leave
+    const options = { method: post ? 'POST' : 'GET', headers: all, signal: abort.signal, cache: 'no-store' } as const
     if (post) return [url, text ? { ...options, body: text } : options]
     return [text ? `${url}?${text}` : url, options]
   }
@@ -206,12 +204,6 @@ class HttpClient {
 
 /** The client of one server address. */
 export class HttpRequestBase extends HttpClient {
-  protected override readonly headers = {
-    Accept: 'application/json',
-    'Content-Type': FORM,
-    pragma: 'no-cache',
-    'Cache-Control': 'no-cache',
-  }
   /** Bytes of one answer. Fewer where a stranger may have named the server. */
   protected readonly largest: number = LARGEST
   private readonly queue = new Queue<HttpRequest>(this, async (request) =>

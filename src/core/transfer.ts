@@ -107,7 +107,7 @@ function cacheName(url: string): string {
   return Tools.toHash(url) + (suffix && `.${suffix}`)
 }
 
-export interface DownloadOptions extends Pick<RequestInit, 'headers' | 'signal'> {
+export interface DownloadOptions extends Pick<RequestInit, 'headers' | 'signal' | 'cache'> {
   /** In bytes. */
   readonly largest?: number
   /** The server has begun to answer. */

@@ -7,11 +7,13 @@ import { parseEther } from 'viem'
 import { expect, onTestFinished, test } from 'vitest'
 import { defiServers } from '../../dev/defi.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
+import { nftContracts } from '../../dev/evmServer/nfts.ts'
 import type { Server } from '../../dev/servers.ts'
 import { relayTo } from '../../dev/services.ts'
 import { SHOP } from '../../dev/sites/receivers.ts'
 import { openApp } from '../app'
 import { recoverWallet, signPayment } from '../wallet'
+import { topPage } from './locators'
 import { openSite, playShell } from './sites'
 
 const OWN = '0xcacb9a669ea867a50cec3fa2fee11fe25f827ab4'
@@ -23,7 +25,7 @@ async function strangersServer() {
   const server = createServer((request, response) => {
     const [, folder, size = '', id] = request.url!.split('/')
     response.setHeader('access-control-allow-origin', '*')
-    response.setHeader('access-control-allow-headers', '*')
+    response.setHeader('access-control-allow-headers', 'Content-Type, Range, User-Agent, X-Requested-With') // as IPFS gateways
     if (request.method === 'OPTIONS') return void response.end()
     if (folder === 'meta') {
       response.setHeader('content-type', 'application/json')
@@ -46,6 +48,25 @@ async function strangersServer() {
   /** How many of the endless ones the phone has had enough of. */
   return { url, cutOff: () => cutOff }
 }
+
+test('an NFT that no list knows is added with what its maker says of it', async () => {
+  const evm = evmServer({ faucet: true })
+  onTestFinished(evm.close)
+  const { url } = await strangersServer()
+  const app = await openApp({ servers: { '/api/eth/v2': evm.handle } })
+  await recoverWallet(app)
+  await evm.mintNft('unlisted', OWN, 5, `${url}/meta/100/5`)
+  await evm.mine()
+
+  await app.page.getByRole('button', { name: 'ETH Ethereum' }).click()
+  const top = topPage(app.page)
+  await top.getByRole('tab', { name: 'NFTs' }).click()
+  await top.getByRole('button', { name: 'Add an NFT' }).click()
+  await top.getByRole('textbox', { name: 'Contract address', exact: true }).fill(nftContracts.unlisted)
+  await top.getByRole('textbox', { name: 'Token ID', exact: true }).fill('5')
+  await top.getByRole('button', { name: 'Next', exact: true }).click()
+  await top.getByRole('button', { name: 'Gift 5' }).waitFor()
+})
 
 test('pictures that strangers send make room for a payment', async () => {
   const evm = evmServer({ faucet: true })

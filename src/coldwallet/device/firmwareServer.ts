@@ -50,7 +50,7 @@ export class CSWalletOTANetwork extends DeviceServiceClient {
   async downloadUpdatePackage(url: string, path: string, options: DownloadOptions): Promise<void> {
     try {
       // A damaged copy in a cache on the way would come again and again
-      await download(url, path, { ...options, headers: { 'Cache-Control': 'no-cache' } })
+      await download(url, path, { ...options, cache: 'no-store' })
     } catch (error) {
       console.log(`download ad resource error: ${reasonOf(error)}`)
       throw error

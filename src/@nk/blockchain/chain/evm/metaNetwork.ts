@@ -37,7 +37,7 @@ export class metaNetwork extends HttpRequestBase {
       throw new Error(`no available network for nft url ${url}`)
     const address = toHttpUrl(url)
     if (!address) throw new Error('invalid token url')
-    const headers = isHttpUrlStr(url) ? { 'Content-Type': 'application/json', ...extra } : {}
+    const headers = isHttpUrlStr(url) ? extra : {}
     return decode(await ask((callback) => this.pushRequest({ model: 'GET', url: address, headers, callback })))
   }
 }
