@@ -11,6 +11,8 @@ export interface ChainOptions {
   blockTime?: number
   /** Has the last word on transactions and makes the blocks. Its addresses look different, their hashes are the same. */
   node?: Node
+  /** Whether who pays more takes the place of what waits. */
+  replaces?: boolean
 }
 
 const REGTEST = { bech32: 'rltc', pubKeyHash: 0x6f, scriptHash: 0x3a, wif: 0xef }
@@ -20,8 +22,8 @@ const TREASURY = hex.decode('76a914759d6677091e973b9e9d99f19c68fbf43e3f05f988ac'
 export type Destination = ReturnType<ReturnType<typeof Address>['decode']>
 
 /** A ledger in memory, alone or following a real node, with a treasury that pays anybody. */
-export function openChain({ blockTime, node }: ChainOptions) {
-  const ledger = new Ledger(node ? 0 : 1)
+export function openChain({ blockTime, node, replaces }: ChainOptions) {
+  const ledger = new Ledger(node ? 0 : 1, replaces)
   let clock: NodeJS.Timeout | undefined
 
   const mine = async () => ledger.mine(await node?.mine())

@@ -33,7 +33,7 @@ const logoOf = (symbol: string) => `<svg xmlns="http://www.w3.org/2000/svg" view
 
 /** The data servers of Bitcoin and its Omni and BRC-20 tokens, over a ledger in memory or a real node. */
 export function utxoServer(options: ChainOptions = {}) {
-  const chain = openChain(options)
+  const chain = openChain({ ...options, replaces: true })
   const { ledger, mine, send, tick, close } = chain
   const welcomes = new Map<string, Promise<void>>()
   const issued = new Set<string>()

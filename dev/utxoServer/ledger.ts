@@ -46,8 +46,14 @@ export class Ledger {
   private accepted = 0
   readonly transactions = new Map<string, Entry>()
 
-  /** `lowestFeeRate` is in smallest units per byte, as a node's relay fee. */
-  constructor(private readonly lowestFeeRate = 0) {}
+  /**
+   * @param lowestFeeRate in smallest units per byte, as a node's relay fee
+   * @param replaces whether who pays more takes the place of what waits, as on Bitcoin since Core 28
+   */
+  constructor(
+    private readonly lowestFeeRate = 0,
+    private readonly replaces = false,
+  ) {}
 
   /** Takes a signed transaction as a node does, or throws a node's words. The scripts are not run. */
   accept(raw: string, { tx, hash } = read(raw)): Entry {
@@ -73,6 +79,7 @@ export class Ledger {
       const virtualSize = (3 * RawOldTx.encode(tx).length + raw.length / 2) / 4 // BIP 141
       if (Number(feeOf(entry)) < this.lowestFeeRate * virtualSize) throw new Error('min relay fee not met')
     }
+    this.#takePlace(entry)
     for (const input of inputs) input.spentBy = hash
     entry.position = this.accepted++
     this.transactions.set(hash, entry)
@@ -82,9 +89,19 @@ export class Ledger {
   #spendable(hash: string, index: number): Output {
     const output = this.transactions.get(hash)?.outputs[index]
     if (!output) throw new Error('bad-txns-inputs-missingorspent')
-    const spender = output.spentBy && this.transactions.get(output.spentBy)
-    if (spender) throw new Error(spender.height ? 'bad-txns-inputs-missingorspent' : 'txn-mempool-conflict')
+    const spender = this.transactions.get(output.spentBy ?? '')
+    if (spender?.height) throw new Error('bad-txns-inputs-missingorspent')
+    if (spender && !this.replaces) throw new Error('txn-mempool-conflict')
     return output
+  }
+
+  /** Drops what waits and spends the same outputs, if it pays less. */
+  #takePlace(entry: Entry): void {
+    const rivals = new Set(entry.inputs.flatMap(({ spentBy }) => this.transactions.get(spentBy ?? '') ?? []))
+    if (rivals.size === 0) return
+    const [fee, earlier] = [feeOf(entry), [...rivals].reduce((total, rival) => total + feeOf(rival), 0n)]
+    if (fee <= earlier) throw new Error(`insufficient fee, rejecting replacement ${entry.hash}; ${fee} <= ${earlier}`)
+    for (const { hash } of rivals) if (this.transactions.has(hash)) this.drop(hash)
   }
 
   /** Forgets a transaction that waits, as a node with a full pool does. */

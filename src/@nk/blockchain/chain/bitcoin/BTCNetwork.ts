@@ -83,7 +83,8 @@ export class NorvikBTCNetwork extends NorvikUtxoClient {
 
   override sendRawTx(rawTx: string, callback: Callback<{ readonly transactionHash: string }>): void {
     super.sendRawTx(rawTx, (reply) => {
-      const isConflict = reply.error && reply.msg?.includes('txn-mempool-conflict')
+      // Since Bitcoin Core 28 nodes would let it take the place of the other one, if it paid more
+      const isConflict = reply.error && /mempool-conflict|replacement/.test(reply.msg ?? '')
       callback(isConflict ? { ...reply, msg: _t('sendTxPage.sendFail_MempoolConflict') } : reply)
     })
   }
