@@ -15,6 +15,9 @@ test.each(
     min relay fee not met, 100 < 226
     insufficient fee, rejecting replacement
     txn-mempool-conflict
+    too-large-cluster
+    66: insufficient priority
+    failed to verify ZIP-317 transaction rules, transaction was not inserted to mempool: Unpaid actions is higher than the limit
     bad-txns-inputs-missingorspent
     mandatory-script-verify-flag-failed (Script evaluated without error but finished with a false stack element)
     dust
@@ -22,13 +25,22 @@ test.each(
     TRANSACTION_EXPIRATION_ERROR
     CONTRACT_VALIDATE_ERROR
     Contract validate error : Validate TransferContract error, balance is not sufficient.
+    Contract execute error : Out of energy
+    Account resource insufficient error.
+    Tapos check error.
+    Transaction expired
     double spend
     invalid input
     signature verification failed
     1010: Invalid Transaction: Inability to pay some fees (e.g. account balance too low)
     tecUNFUNDED_PAYMENT: Insufficient XRP balance to send.
     Transaction simulation failed: SignatureFailure
-    too many requests`),
+    transaction gas limit too high (cap: 16777216, tx: 20000000)
+    daily request count exceeded, request rate limited
+    50/second request limit reached - reduce calls per second or upgrade your account
+    Your app has exceeded its compute units per second capacity.
+    too many requests
+    No node is set for this network.`),
 )('“%s” says why a payment wasn’t taken', (words) => {
   expect(isReason(words)).toBe(true)
 })
@@ -41,6 +53,10 @@ test.each(
     txn-already-in-mempool
     Transaction outputs already in utxo set
     DUP_TRANSACTION_ERROR
+    Dup transaction.
+    Transaction already exists.
+    P2P broadcast failed.
+    Server busy.
     Transaction simulation failed: AlreadyProcessed
     tefPAST_SEQ: This sequence number has already passed.
     Invalid transaction: Type: Validation Code: SEQUENCE_NUMBER_TOO_OLD

@@ -7,13 +7,14 @@ const NUMBER_IS_USED = /nonce.(is.)?too.low|past_seq|sequence_number_too_old|tra
 
 const REASONS = [
   // Any chain
-  /^(?=.*(funds?\b|balance|fee|gas|price|resource)).*(insufficient|not.(sufficient|enough)|too.?low|less than|below|exceeds)/is,
+  /^(?=.*(funds?\b|balance|fee|gas|price|priority|resource)).*(insufficient|not.(sufficient|enough)|too.?low|less than|below|exceeds)/is,
   /signature|invalid.?transaction|(tx|transaction).expir/i,
-  /too many requests|^request return fail$|^connection URL incorrect!$/i, // turned away unread
+  /too many requests|(rate|request).?limit|per second|^request return fail$|^connection URL incorrect!$/i, // turned away unread
+  /^invalid url$|^No node is set/, // there is nobody to send it to
   // Bitcoin's family
-  /bad-tx|missing.?inputs|script-verify|mempool-(conflict|chain)|fee.not.met|\bdust\b|non-final|mempool full/i,
-  /underpriced|nonce.?(too.high|gap)|invalid (sender|chain.?id)|pool is full/i, // EVM
-  /(sig|tapos|contract.(validate|exe)|bandwid?th).?error|too_big/i, // TRON
+  /bad-tx|missing.?inputs|script-verify|mempool-(conflict|chain)|large-cluster|unpaid.action|fee.not.met|\bdust\b|non-final|mempool full/i,
+  /underpriced|nonce.?(too.high|gap)|gas.?limit|invalid (sender|chain.?id)|pool is full/i, // EVM
+  /(sig|tapos( check)?|contract.(validate|exe(cute)?)|bandwid?th).?error|too_big/i, // TRON
   /double.spend|invalid.input/i, // Monero
   /\b(tec|tef|tel|tem)[A-Z]/, // XRP
   /simulation failed/i, // Solana
