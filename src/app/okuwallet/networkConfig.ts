@@ -35,11 +35,21 @@ export interface NetworkConfig extends Partial<Record<ChainServer, NetworkRecord
   AIChat?: string
 }
 
-/** @param bases the chain's hosts, each followed by the path */
-type Line = (bases: (path: string) => string[]) => NetworkRecord
+/** A service's hosts, each followed by the path. Without one it stands under the page's own address, `mount` before the path. */
+type Bases = (path: string, mount?: string) => string[]
+const basesOf =
+  (hosts: readonly string[], page: string): Bases =>
+  (path, mount = '') =>
+    hosts.length > 0 ? hosts.map((host) => host + path) : [page + mount + path]
+
+type Line = (bases: Bases) => NetworkRecord
 const line =
   (type: string, path: string, network = 'Mainnet', field: 'apiUrl' | 'apiUrls' | 'url' = 'apiUrl'): Line =>
   (bases) => ({ network, type, [field]: bases(path) })
+/** Each public service has a path of its own, so the settings hold the whole address. */
+const publicLine =
+  (type: string, mount: string): Line =>
+  (bases) => ({ network: 'Mainnet', type, apiUrl: bases('', mount) })
 
 /** The chains that have a line in this build, with or without a host. */
 const ownLines = {
@@ -77,40 +87,36 @@ export const furtherLines: Record<Exclude<ChainServer, keyof typeof ownLines>, L
   TAV_Test: line('NorvikTAVTestNetwork', '/api/tavt/v2'),
 
   // Polygon
-  MATIC: line('PolygonScanNetwork', '/polygon/api'),
+  MATIC: publicLine('PolygonScanNetwork', '/polygon/api'),
 
   // Account chains
   PolkaDOT: line('NorvikDOTNetwork', '/api/dot/v1'),
-  BNB: line('BNBExplorerOrgNetwork', '/bnb/api/v1'),
-  SOL: line('SubscanSOLNetwork', '/sol'),
-  APT: line('NorvikAPTNetwork', '/apt/v1'),
+  BNB: publicLine('BNBExplorerOrgNetwork', '/bnb/api/v1'),
+  SOL: publicLine('SubscanSOLNetwork', '/sol'),
+  APT: publicLine('NorvikAPTNetwork', '/apt/v1'),
   XRP: (bases) => ({
     network: 'Mainnet',
     type: 'RippleWebSocketDataSource',
-    sourceConfig: { wsServer: bases('/xrp')[0]?.replace(/^http/, 'ws') },
+    sourceConfig: { wsServer: bases('', '/xrp')[0]?.replace(/^http/, 'ws') },
   }),
 
   // Monero
   Monero: line('NorvikMoneroNetwork', '/api/xmr/v1', 'Mainnet', 'url'),
 }
 
-/** One line for each chain of `lines`. Without a host it stands under the page's own address. */
+/** One line for each chain of `lines`. */
 export function linesOf(lines: Partial<Record<ChainServer, Line>>, hosts: Settings['hosts'], page: string) {
   const table: Partial<Record<ChainServer, NetworkRecord[]>> = {}
-  for (const key of chainServerKeys) {
-    const origins = hosts[key].length > 0 ? hosts[key] : [page]
-    if (lines[key]) table[key] = [lines[key]((path) => origins.map((origin) => origin + path))]
-  }
+  for (const key of chainServerKeys) if (lines[key]) table[key] = [lines[key](basesOf(hosts[key], page))]
   return table
 }
 
-/** The servers of this build. One without a host stands under the page's own address. */
+/** The servers of this build. */
 export function serverTable(
   { hosts, nft, explorers }: Settings,
   page = globalThis.location?.origin ?? '',
 ): NetworkConfig {
-  const bases = (key: keyof typeof hosts, path: string, mount = '') =>
-    hosts[key].length > 0 ? hosts[key].map((host) => host + path) : [page + mount + path]
+  const bases = (key: keyof typeof hosts, ...where: Parameters<Bases>) => basesOf(hosts[key], page)(...where)
   const hosted = Object.entries(furtherLines).filter(([key]) => hosts[key as ChainServer].length > 0)
   const lines = linesOf({ ...Object.fromEntries(hosted), ...ownLines }, hosts, page)
   // Shown in a frame, so it needs an origin of its own

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { checkSettings } from './checkSettings'
+import { serverTable } from './networkConfig'
 import { readSettings } from './settings'
 
 test('a deployment’s settings lie over the defaults', () => {
@@ -7,6 +8,15 @@ test('a deployment’s settings lie over the defaults', () => {
   checkSettings(text)
   const { hosts, passPhrases } = readSettings(text)
   expect([hosts.BTC, hosts.ETH, passPhrases.BTC]).toEqual([['https://btc.example.org'], [], expect.any(String)])
+})
+
+test('a public service is asked at the very address that the settings give', () => {
+  const hosts = { BTC: ['https://btc.example'], SOL: ['https://sol.example/?api-key=1'], XRP: ['wss://xrp.example'] }
+  expect(serverTable(readSettings(JSON.stringify({ hosts })), 'https://page.example')).toMatchObject({
+    BTC: [{ url: ['https://btc.example/api/btc/v2'] }],
+    SOL: [{ apiUrl: ['https://sol.example/?api-key=1'] }],
+    XRP: [{ sourceConfig: { wsServer: 'wss://xrp.example' } }],
+  })
 })
 
 test.each([

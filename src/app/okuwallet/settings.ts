@@ -48,7 +48,10 @@ export const noContracts: readonly MultisigConfig[] = []
 const ethereumPhrase = 'CopperWillowBrightKiteDustyOwlSun'
 
 export const defaults = {
-  /** Scheme and host of each service. Without one it is expected under the page's own address. */
+  /**
+   * Scheme and host of each service; of MATIC, BNB, SOL, APT and XRP the whole address. Without one it is expected under the
+   * page's own address.
+   */
   hosts: {
     ...forEachServer(noHosts),
     GeoIp: noHosts,
