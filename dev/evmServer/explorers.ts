@@ -1,3 +1,4 @@
+import { type Hex, parseGwei, parseTransaction } from 'viem'
 import { found } from '../replies.ts'
 import type { Server, Servers } from '../servers.ts'
 import { furtherWires } from './furtherWires.ts'
@@ -109,6 +110,8 @@ export function chainExplorers(servers: Servers): Servers {
   }
 }
 
+const LEAST_TIP = parseGwei('25')
+
 /** Polygon's explorer in front of a real node, which starts with the first request. */
 export function polygonServer(options: Omit<Options, 'wire'> = {}) {
   const wire: Wire = { ...wires.ethereum, chainId: 137, tokens: [], unlistedTokens: [], stableTokens: [] }
@@ -141,7 +144,11 @@ export function polygonServer(options: Omit<Options, 'wire'> = {}) {
     'proxy.eth_blockNumber': () => call('eth_blockNumber'),
     'proxy.eth_getTransactionCount': ({ address, tag }) => call('eth_getTransactionCount', address, tag),
     'proxy.eth_getTransactionByHash': ({ txhash }) => call('eth_getTransactionByHash', txhash),
-    'proxy.eth_sendRawTransaction': ({ hex }) => ask('send', { raw: hex }),
+    async 'proxy.eth_sendRawTransaction'({ hex }) {
+      const { maxPriorityFeePerGas: tip = 0n } = parseTransaction(hex as Hex)
+      if (tip < LEAST_TIP) throw new Error(`transaction underpriced: gas tip cap ${tip}, minimum needed ${LEAST_TIP}`)
+      return ask('send', { raw: hex })
+    },
     'proxy.eth_call': ({ to, data, tag }) => call('eth_call', { to, data }, tag),
     'proxy.eth_estimateGas': ({ from, to, value, data }) => call('eth_estimateGas', { from, to, value, data }),
   }
@@ -152,6 +159,7 @@ export function polygonServer(options: Omit<Options, 'wire'> = {}) {
     const action = actions[`${fields.module}.${fields.action}`]
     if (!fields.apikey || !action)
       return { status: '0', message: 'NOTOK', result: action ? 'Invalid API Key' : 'Invalid action name' }
+    if (fields.chainid !== '137') return { status: '0', message: 'NOTOK', result: 'Missing chainid parameter' }
     if (fields.module !== 'proxy') return explored(action(fields))
     return action(fields).then(
       (result) => ({ jsonrpc: '2.0', id: 1, result }),

@@ -82,10 +82,10 @@ describe('Polygon', () => {
 
   test.each([
     [100, 60, '40', '160'],
-    [30, 60, '20', '140'],
-    [60.9, 0, '20', '140'],
-    [35, 30.5, '4', '65'],
-    [35, 30.25, '4', '64.5'],
+    [30, 60, '25', '145'],
+    [60.9, 0, '25', '145'],
+    [60, 30.5, '29', '90'],
+    [35, 30.25, '25', '85.5'],
   ])('a price of %d gwei over a base fee of %d is mined with its fees', async (price, BaseFee, priority, cap) => {
     await coin.updateNonce()
     const transaction = transfer(price)
@@ -105,7 +105,7 @@ describe('Polygon', () => {
 
   test('a payment bids over the base fee of the oracle, and gets its details with its block', async () => {
     const sent = await signAndSend(coin.createNewTransaction(friend, parseEther('1').toString()) as TransactionMATIC)
-    expect(sent.getRawTxInfo()).toMatchObject({ maxFeePerGas: `0x${parseGwei('69.5').toString(16)}` })
+    expect(sent.getRawTxInfo()).toMatchObject({ maxFeePerGas: `0x${parseGwei('85.5').toString(16)}` })
     expect(await sent.checkNonceForSending()).toMatchObject({ chainNonce: sent.Nonce, pendingNonce: sent.Nonce + 1 })
     expect(await sent.updateTransactionInfo()).toMatchObject({ isWaiting: true })
     await polygon.mine()
@@ -127,7 +127,7 @@ describe('Polygon', () => {
       const amount = BigInt(coin.Balance.minimumUnit) - parseGwei(gwei) * 21_000n
       return coin.createNewTransaction(friend, String(amount), 40, 21_000)!.isEnoughBalanceToPub()
     }
-    expect([covers('69'), covers('70'), coin.highestGasPrice(40).toFixed()]).toEqual([false, true, '69.5'])
+    expect([covers('85'), covers('86'), coin.highestGasPrice(40).toFixed()]).toEqual([false, true, '85.5'])
   })
 
   test('a signature from outside is joined to the typed form', async () => {

@@ -96,7 +96,8 @@ export class PolygonScanNetwork extends DataServerClient {
     return {
       model: 'GET',
       urls: this.requestUrl(),
-      data: { module, action, apikey: this.token, ...fields, timeout: LIMIT.patient },
+      // One address serves many chains
+      data: { chainid: this.ChainID, module, action, apikey: this.token, ...fields, timeout: LIMIT.patient },
       isGood: (reply: D) => worthOf(open(reply), doubts),
       callback: ({ error, msg, data, isUncertain }: HttpReply<D>) => {
         const reply = error ? failure(isUncertain ? _t('common.noAnswer') : msg) : open(data)

@@ -13,13 +13,14 @@ import { NOT_FOUND, type PolygonScanNetwork } from './client'
 
 // In gwei
 const DEFAULT_BASE_FEE = 60
-const DEFAULT_PRIORITY_FEE = 20
+/** Nodes take nothing that bids less. */
+const LEAST_PRIORITY_FEE = 25
 
 /** The fees of EIP-1559 for a gas price, all in gwei. The cap leaves the base fee room to double. */
 export function feesOf(gasPrice: BigNumber.Value, baseFee: BigNumber.Value | undefined) {
   const base = BigNumber(Number(baseFee) > 0 ? baseFee! : DEFAULT_BASE_FEE)
   const above = BigNumber(gasPrice).minus(base).integerValue(BigNumber.ROUND_DOWN)
-  const priority = above.gt(0) ? above : BigNumber(DEFAULT_PRIORITY_FEE)
+  const priority = BigNumber.max(above, LEAST_PRIORITY_FEE)
   return { priority, cap: base.times(2).plus(priority) }
 }
 
