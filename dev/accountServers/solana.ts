@@ -1,9 +1,11 @@
-import type { Address } from '@solana/kit'
+import type { Address, Instruction } from '@solana/kit'
 import type { Server } from '../servers.ts'
 import { blockClock, type Options } from './ledger.ts'
 
 const SOL = 10n ** 9n
 const FEE = 5000
+/** Without them the newest version of transactions may do nothing. */
+const LIMITS = { computeUnitLimit: 1000, loadedAccountsDataSizeLimit: 100_000 }
 const SYSTEM_PROGRAM = '11111111111111111111111111111111'
 
 /** A real Solana VM, and the index that a node keeps beside it. */
@@ -16,16 +18,18 @@ async function startNode() {
   let [slot, minedAt] = [1, 0]
 
   function describe(transaction: Parameters<typeof vm.sendTransaction>[0], err: string | null) {
-    const message = kit.getCompiledTransactionMessageDecoder().decode(transaction.messageBytes)
-    if (!('instructions' in message)) throw new Error('unsupported transaction version')
-    const instructions = message.instructions.map(({ programAddressIndex, accountIndices, data }) => ({
-      programIdIndex: programAddressIndex,
-      accounts: accountIndices,
+    const compiled = kit.getCompiledTransactionMessageDecoder().decode(transaction.messageBytes)
+    const calls: readonly Instruction[] = kit.decompileTransactionMessage(compiled).instructions
+    const place = (address: string) => compiled.staticAccounts.findIndex((one) => one === address)
+    const instructions = calls.map(({ programAddress, accounts = [], data }) => ({
+      programIdIndex: place(programAddress),
+      accounts: accounts.map((account) => place(account.address)),
       data: base58.decode(data ?? new Uint8Array()),
     }))
     const signatures: string[] = [kit.getSignatureFromTransaction(transaction)]
-    const accountKeys: string[] = message.staticAccounts
+    const accountKeys: string[] = compiled.staticAccounts
     return {
+      version: compiled.version,
       slot: 0,
       blockTime: 0,
       meta: { fee: FEE, err },
@@ -61,7 +65,8 @@ async function startNode() {
     ]
     const transfer = { programAddress: kit.address(SYSTEM_PROGRAM), accounts, data }
     const message = kit.pipe(
-      kit.createTransactionMessage({ version: 'legacy' }),
+      kit.createTransactionMessage({ version: 1 }),
+      (empty) => kit.setTransactionMessageConfig(LIMITS, empty),
       (empty) => kit.setTransactionMessageFeePayerSigner(treasury, empty),
       (paid) => vm.setTransactionMessageLifetimeUsingLatestBlockhash(paid),
       (timed) => kit.appendTransactionMessageInstruction(transfer, timed),
@@ -96,7 +101,12 @@ export function solanaServer({ faucet = false, blockTime }: Options = {}) {
   const startClock = blockClock(async () => (await node()).mine(), blockTime)
   const welcomed = new Map<string, Promise<void>>()
 
-  type Method = (node: Node, first: string, options: { limit?: number; before?: string }) => unknown
+  interface Params {
+    readonly limit?: number
+    readonly before?: string
+    readonly maxSupportedTransactionVersion?: number
+  }
+  type Method = (node: Node, first: string, options: Params) => unknown
   const methods: Readonly<Record<string, Method>> = {
     getBlockHeight: ({ height }) => height(),
     getLatestBlockhash: ({ vm }) => ({ value: { blockhash: vm.latestBlockhash() } }),
@@ -115,8 +125,12 @@ export function solanaServer({ faucet = false, blockTime }: Options = {}) {
       const start = entries.findIndex(({ signature }) => signature === before) + 1
       return entries.slice(start, start + limit)
     },
-    getTransaction: ({ mined }, signature) =>
-      mined().find(({ transaction }) => transaction.signatures[0] === signature) ?? null,
+    getTransaction({ mined }, signature, { maxSupportedTransactionVersion: newest = -1 }) {
+      const found = mined().find(({ transaction }) => transaction.signatures[0] === signature)
+      if (found && found.version !== 'legacy' && found.version > newest)
+        throw new Error(`Transaction version (${found.version}) is not supported by the requesting client.`)
+      return found ?? null
+    },
     sendTransaction: ({ send }, base64) => send(base64),
   }
 

@@ -158,6 +158,33 @@ test('a transfer whose node is behind the one that lists it comes with the next 
   expect(await sol.getTransactionList(true)).toHaveLength(10)
 })
 
+/** The call of the system program that moves so much. */
+function moving(lamports: bigint): string {
+  const data = new DataView(new ArrayBuffer(12))
+  data.setUint32(0, 2, true)
+  data.setBigUint64(4, lamports, true)
+  return base58.encode(new Uint8Array(data.buffer))
+}
+test('a payment beside others in one transaction has its own amount', async () => {
+  sol.cleanAllInfo()
+  const signature = base58.encode(new Uint8Array(64).fill(9))
+  const payments = [
+    { programIdIndex: 3, accounts: [0, 1], data: moving(5_000_000_000n) },
+    { programIdIndex: 3, accounts: [0, 2], data: moving(1n) },
+  ]
+  const message = { accountKeys: [SolanaUtil.addressFromKeypair(sender), sol.Address!, to, '1'.repeat(32)] }
+  const transaction = { signatures: [signature], message: { ...message, instructions: payments } }
+  const details = { slot: 9, blockTime: 1_700_000_000, meta: { fee: 1, err: null }, transaction }
+  line.mockImplementation((_path, { method }) => ({
+    result: method === 'getSignaturesForAddress' ? [{ signature }] : details,
+  }))
+  await sol.getTransactionList()
+  const [payment] = sol.Transactions
+  payment!.expectNewDetails()
+  await payment!.updateTransactionInfo()
+  expect(historyOf(sol)).toEqual([['RECEIPT', '5', 1]])
+})
+
 test('a transfer is found behind a hundred transactions that are none', async () => {
   sol.cleanAllInfo()
   const data = new Uint8Array(12)

@@ -40,6 +40,8 @@ const PAGE_LIMIT = 10 * SECOND
 const METHOD_NOT_FOUND = -32601
 /** A payment holds for 150 blocks from its blockhash on. One that is final already has used up a quarter of them. */
 const COMMITMENT = 'confirmed'
+/** Nodes refuse transactions of a version that the asker doesn't say to read. Many wallets and exchanges send newer ones. */
+const FORM = { encoding: 'json', maxSupportedTransactionVersion: 1 }
 
 function resultOf<R>({ result, error }: RpcReply<R>): R {
   if (error) throw new Error(error.message || 'error')
@@ -55,22 +57,30 @@ function blockhashOf(reply: RpcReply<{ value: { blockhash: string } }>): string 
   return blockhash
 }
 
-/** Null for anything but a transfer of the system program. */
-export function decodeTxData(details: Details | null): Source | null {
+/** The transfers of the system program. */
+const transfersIn = ({ accountKeys, instructions }: Details['transaction']['message']) =>
+  instructions.flatMap(({ programIdIndex, accounts, data }) => {
+    const [FromAddress, ToAddress] = accounts.map((position) => accountKeys[position])
+    if (accountKeys[programIdIndex] !== SYSTEM_PROGRAM || !FromAddress || !ToAddress) return []
+    const call = new DataView(base58.decode(data).slice().buffer)
+    return call.getUint32(0, true) === TRANSFER ? [{ FromAddress, ToAddress, amount: call.getBigUint64(4, true) }] : []
+  })
+
+/** The owner's largest transfer: exchanges pay several people at once, and wallets add tips. Null where there is none. */
+function decodeTxData(details: Details | null, owner: string): Source | null {
   if (!details) return null
   try {
     const { slot, blockTime, meta, transaction } = details
-    const { accountKeys, instructions } = transaction.message
-    const transfer = instructions.findLast(({ programIdIndex }) => accountKeys[programIdIndex] === SYSTEM_PROGRAM)
+    const [transfer] = transfersIn(transaction.message)
+      .filter(({ FromAddress, ToAddress }) => !owner || [FromAddress, ToAddress].includes(owner))
+      .toSorted((a, b) => Number(b.amount - a.amount))
     if (!transfer) throw new Error('not Transfer Tx')
-    const data = new DataView(base58.decode(transfer.data).slice().buffer)
-    const [FromAddress, ToAddress] = transfer.accounts.map((position) => accountKeys[position])
-    if (data.getUint32(0, true) !== TRANSFER || !FromAddress || !ToAddress) throw new Error('not Transfer Tx')
+    const { FromAddress, ToAddress, amount } = transfer
     const { ACCEPT, FAIL } = BlockchainDef.TX_RECEIPT_STATUS
     return {
       FromAddress,
       ToAddress,
-      Amount: data.getBigUint64(4, true).toString(),
+      Amount: String(amount),
       ReceiptStatus: meta.err ? FAIL : ACCEPT,
       Hash: transaction.signatures[0] ?? '',
       Time: blockTime ? blockTime * 1000 : Date.now(),
@@ -165,11 +175,11 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
   private async walk(address: string, known: ReadonlySet<string>, before: string | undefined, rows: Source[]) {
     const closesGap = before === undefined && known.size > 0
     const look = async (signature: string) => {
-      const details = await this.query<Details | null>('getTransaction', signature, 'json')
+      const details = await this.query<Details | null>('getTransaction', signature, FORM)
       if (!details) throw new Error(_t('common.noAnswer')) // it is listed: this node is behind the one that did
-      const row = decodeTxData(details)
+      const row = decodeTxData(details, address)
       // A transaction may name the account and still move only the coins of others
-      if (row && [row.FromAddress, row.ToAddress].includes(address)) rows.push({ ...row, isUpdateFromListApi: true })
+      if (row) rows.push({ ...row, isUpdateFromListApi: true })
       else this.foreign.add(address + signature)
     }
     for (let pages = 0; pages < MOST_PAGES; pages++) {
@@ -187,8 +197,9 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
     }
   }
 
-  getTransaction(signature: string, callback: Callback<Source>): void {
-    this.call('getTransaction', [signature, 'json'], callback as Callback<Source | null>, decodeTxData)
+  getTransaction(signature: string, callback: Callback<Source>, owner = ''): void {
+    const read = (details: Details | null) => decodeTxData(details, owner)
+    this.call('getTransaction', [signature, FORM], callback as Callback<Source | null>, read)
   }
 
   sendRawTx(rawTx: string, callback: Callback<string>): void {

@@ -2,11 +2,12 @@ import { RedEvave, StoreMgr } from '@core/globals'
 import { HOUR, MINUTE } from '@core/spans'
 import type { NewRecord } from '@store/storeMgr'
 import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
-import type { Source } from '../../../model'
+import type { Callback, Source } from '../../../model'
 import type { Found } from '../../../payment/state'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
 import type { KeyNode } from '../../keys'
+import type { SubscanSOLNetwork } from '../client'
 import { blockhashIn, checkSigned, signTransfer } from '../encode'
 import type { SolanaNetwork } from '../network'
 
@@ -46,6 +47,9 @@ export class TransactionSOL extends FixedFeeTransfer<TransferRecord> {
     return { Hash: hash, RawTxData: rawTx }
   }
 
+  protected override lookUpAt(client: SubscanSOLNetwork, callback: Callback<Source>): void {
+    client.getTransaction(this.Hash, callback, this.Coin?.Address || this.FromAddress)
+  }
   override async findUnlisted(): Promise<Found> {
     const { Hash, RawTxData, Time } = this
     if (!RawTxData) return 'unknown'
