@@ -8,7 +8,6 @@ interface Extra {
 }
 
 const APT = 10n ** 8n
-const COIN_STORE = '0x1::coin::CoinStore<0x1::aptos_coin::AptosCoin>'
 const [CHAIN_ID, GAS_PRICE, GAS_USED] = [1, 100n, 9n]
 
 const now = () => Math.floor(Date.now() / 1000)
@@ -74,7 +73,10 @@ export function aptosServer(options: Options = {}) {
     part: string | undefined,
     { start, limit = '25' }: { start?: string; limit?: string },
   ) {
-    if (part === 'resources') ledger.welcome(address)
+    if (part === 'balance') {
+      ledger.welcome(address)
+      return Number(ledger.balance(address))
+    }
     if (!ledger.knows(address)) return refuse(404, 'account_not_found')
     const history = ledger.history(address).toReversed()
     // Without a start the newest
@@ -83,8 +85,6 @@ export function aptosServer(options: Options = {}) {
     switch (part) {
       case undefined:
         return { sequence_number: String(ledger.sequence(address)) }
-      case 'resources':
-        return [{ type: COIN_STORE, data: { coin: { value: String(ledger.balance(address)) } } }]
       case 'transactions':
         return page(history.filter(({ from }) => from === address)).map(describe)
       case 'events': {

@@ -143,15 +143,13 @@ export class NorvikAPTNetwork implements EvmDataSource {
     return String(Math.min(Number(wholeNumber(gas_estimate)), HIGHEST_GAS_PRICE))
   }
 
+  /** Since 2025 the chain keeps APT as a fungible asset, which is no resource of the account. This counts both forms. */
   getBalance(address: string, callback: Callback<BalanceReply>): void {
-    type Resources = { type: string; data: { coin: { value: string } } }[] | null
-    const read = (resources: Resources) => {
-      const store = resources?.find(({ type }) => type === COIN_STORE)
-      if (!store) throw new RefusedError(resources?.length ? 'The account has no coin store.' : 'back is null')
-      return { address, balance: wholeNumber(store.data.coin.value) }
-    }
-    const resources = this.query<Resources>(`/accounts/${address}/resources`)
-    answer(callback, resources.then(read, orWithoutAccount({ address, balance: '0' })))
+    const balance = this.query<number>(`/accounts/${address}/balance/${APT}`).then(
+      (octas) => ({ address, balance: wholeNumber(String(octas)) }),
+      orWithoutAccount({ address, balance: '0' }),
+    )
+    answer(callback, balance)
   }
 
   getTransactionCount(address: string, callback: Callback<NonceReply>): void {
