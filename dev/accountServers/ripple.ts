@@ -13,7 +13,7 @@ type Command = Readonly<Record<string, string>>
 
 const XRP = 1_000_000n
 /** What an account must hold to exist. */
-const RESERVE = 10n * XRP
+const RESERVE = XRP
 const YEAR_2000 = 946_684_800
 
 class Refusal extends Error {}

@@ -60,7 +60,7 @@ test('XRP reaches the receiver with its tag, and the history outlives a restart'
     null,
     null,
   ])
-  expect(await refusal(await signed(payment('1')))).toContain('Destination does not exist')
+  expect(await refusal(await signed(payment('0.9')))).toContain('Destination does not exist')
 
   // To a receiver who asks for a tag, 0 is one: the payment would arrive and belong to nobody
   expect(decode((await signed(payment('1'))).RawTxData!)).not.toHaveProperty('DestinationTag')

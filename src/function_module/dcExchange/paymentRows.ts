@@ -7,6 +7,7 @@ import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import type { Activity } from '@nk/blockchain/chain/ripple/client'
 import type { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
+import { RippleUtil } from '@nk/blockchain/chain/ripple/util'
 import type { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -121,8 +122,6 @@ class BitcoinRow extends PaymentRow<UtxoCoin | OmniToken> {
   }
 }
 
-/** In drops: less does not open an account, and is lost with the fee. */
-const XRP_ACTIVATION = 20_100_000
 const ACTIVATION_LIMIT = 6 * SECOND
 
 class XrpRow extends PaymentRow<RippleXRP> {
@@ -139,8 +138,7 @@ class XrpRow extends PaymentRow<RippleXRP> {
     if (toAddress === coin.Address) throw new Error(_t('paymentXRPPage.canNotPaymentToSelf'))
     const asked = ask<Activity>((callback) => client.checkActivity(toAddress, callback))
     const { isActivity } = await Tools.timeoutForPromise(asked, ACTIVATION_LIMIT)
-    if (!isActivity && BigNumber(amount).lt(XRP_ACTIVATION))
-      throw new Error(_t('paymentXRPPage.destinationNotActivityMsg'))
+    if (!isActivity && !RippleUtil.isDeposit(amount)) throw new Error(_t('paymentXRPPage.destinationNotActivityMsg'))
     return transaction
   }
 }

@@ -22,10 +22,10 @@ test('payments in XRP take sequences in turn, and open no account with too littl
       ),
     )
 
-  expect((await create([active, '1'], [inactive, '20100000']))!.map(({ transaction }) => transaction)).toMatchObject([
+  expect((await create([active, '1'], [inactive, '1000000']))!.map(({ transaction }) => transaction)).toMatchObject([
     { ToAddress: active, Amount: '1', Sequence: xrp.Sequence },
     { ToAddress: inactive, Sequence: xrp.Sequence + 1 },
   ])
-  await expect(create([inactive, '20000000'])).rejects.toThrow(/20 XRP/)
+  await expect(create([inactive, '999999'])).rejects.toThrow(/1 XRP/)
   await expect(create([xrp.Address!, '1'])).rejects.toThrow()
 })

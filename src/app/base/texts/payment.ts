@@ -539,10 +539,10 @@ export const payment = {
     ],
     accountNotActivity: ['This account is not activated', '账户尚未激活', '帳戶尚未啟用', 'アカウントは未有効化です'],
     accountNotActivityMsg: [
-      'It can send once it has received more than 20 XRP.',
-      '收到超过 20 XRP 后即可发送。',
-      '收到超過 20 XRP 後即可傳送。',
-      '20 XRP を超える額を受け取ると送金できます。',
+      'It can send once it has received more than 1 XRP.',
+      '收到超过 1 XRP 后即可发送。',
+      '收到超過 1 XRP 後即可傳送。',
+      '1 XRP を超える額を受け取ると送金できます。',
     ],
     accountActivityNotConfirm: [
       'The account could not be checked',
@@ -559,10 +559,10 @@ export const payment = {
     unconfirmed: ['(unconfirmed)', '（未确认）', '（未確認）', '（未確認）'],
     unactivated: ['(unactivated)', '（未激活）', '（未啟用）', '（未有効化）'],
     destinationNotActivityMsg: [
-      'This account is new. Its first payment must bring more than 20 XRP.',
-      '该账户尚未激活，首次付款须超过 20 XRP。',
-      '該帳戶尚未啟用，首次付款須超過 20 XRP。',
-      'このアカウントは未有効化です。最初の送金には 20 XRP を超える額が必要です。',
+      'This account is new. Its first payment must bring at least 1 XRP.',
+      '该账户尚未激活，首次付款至少须为 1 XRP。',
+      '該帳戶尚未啟用，首次付款至少須為 1 XRP。',
+      'このアカウントは未有効化です。最初の送金には 1 XRP 以上が必要です。',
     ],
     canNotPaymentToSelf: [
       'You are paying from this address.',

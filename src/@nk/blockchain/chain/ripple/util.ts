@@ -2,11 +2,14 @@ import { ripemd160 } from '@noble/hashes/legacy.js'
 import { sha256 } from '@noble/hashes/sha2.js'
 import { concatBytes } from '@noble/hashes/utils.js'
 import { base58xrp } from '@scure/base'
+import { BigNumber } from '@core/bigNumber'
 import { decoded, oneAddressForm } from '../account/bytes'
 import type { KeyNode } from '../keys'
 import { unitsOf, valueFormatter } from '../units'
 
 const unitMap = { drop: '1', xrp: '1000000' }
+/** In drops: the ledger's reserve. */
+const DEPOSIT = 1_000_000
 
 export const formatXRPValue = valueFormatter(unitMap, ['drop', 'xrp'])
 
@@ -24,6 +27,9 @@ export function accountIdOf(address: string): Uint8Array {
 
 export const RippleUtil = {
   ...unitsOf(unitMap, { coin: 'xrp', toSmallest: 'toDrop', toCoin: 'toXRP', fromFiat: 'fiattoDrop' }),
+  /** Whether that many drops make an account. */
+  isDeposit: (amount: BigNumber.Value): boolean => BigNumber(amount).gte(DEPOSIT),
+
   ...oneAddressForm,
   isValidatdAduriAddress: (address: string): boolean => !!decoded(() => accountIdOf(address)),
   addressFromKeypair: ({ publicKey }: Pick<KeyNode, 'publicKey'>): string =>

@@ -166,9 +166,9 @@ test.each([
 })
 
 test.each([
-  ['20', false, 0],
-  ['20.000001', false, 1],
-  ['1', true, 1],
+  ['0.999999', false, 0],
+  ['1', false, 1],
+  ['0.1', true, 1],
 ])('%s XRP to an account that is active: %s', async (inputAmount, isActivity, payments) => {
   const createNewTransaction = vi.fn(() => null)
   const Network = {

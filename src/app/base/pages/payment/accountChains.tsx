@@ -11,6 +11,7 @@ import { toMixinUtxo } from '@nk/blockchain/chain/monero/MoneroUTXO'
 import { PolkadotUtil } from '@nk/blockchain/chain/polkadot/util'
 import type { Activity } from '@nk/blockchain/chain/ripple/client'
 import type { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
+import { RippleUtil } from '@nk/blockchain/chain/ripple/util'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import { ask } from '@nk/blockchain/model'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -119,8 +120,6 @@ export class PaymentSOLPage extends PaymentDOTPage {
   }
 }
 
-/** A payment to a new account must bring more than this, in XRP. */
-const XRP_ACTIVATION = 20
 const ACTIVATION_LIMIT = 12 * SECOND
 
 export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }> {
@@ -172,7 +171,7 @@ export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }>
           busy: _t('paymentXRPPage.checkAccountActivity'),
           limit: ACTIVATION_LIMIT,
         }))
-      if (!isActive && BigNumber(inputAmount).lte(XRP_ACTIVATION))
+      if (!isActive && !RippleUtil.isDeposit(this.toSmallestUnit(inputAmount)))
         return this.refuse(_t('paymentXRPPage.destinationNotActivityMsg'))
     } catch (error) {
       const isLate = error === PROMISE_TIMEOUT
