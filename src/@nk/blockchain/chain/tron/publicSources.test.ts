@@ -6,6 +6,7 @@ import { readBroadcast } from '../../../../../dev/tronServer/broadcast.ts'
 import { sendPayment } from '../../payment/send'
 import { ask } from '../../model'
 import { TRC20Token, TronTRX } from './coin/coins'
+import { addressToContractHex } from './address'
 import { TronNetwork } from './network'
 import type { TronscanOrgNetwork } from './publicSources'
 import { tokenInfos } from './tokenInfos'
@@ -64,6 +65,7 @@ beforeAll(async () => {
       return path === '/block/latest' ? { timestamp: Date.now(), number: 0x18700, hash: 'ab'.repeat(32) } : answer
     },
     '/grid': (path, fields) => {
+      if (fields.method === 'eth_gasPrice') return { result: '0x64' }
       asked = { path, ...fields }
       return answer
     },
@@ -169,6 +171,16 @@ test('a payment goes out under its own id; only a clear no takes it back', async
   expect(await pay('3', {})).toMatchObject({ error: true, isUncertain: true, isKept: true })
 })
 
+test('the node tells what a token’s transfer takes, and whether it would fail', async () => {
+  answer = { jsonrpc: '2.0', id: 1, result: '0x1fbf3' } // 130,035: the receiver’s first USDT
+  expect(await tokenOf(ann).getEstimatedFee(bob, '5')).toBe('13.0035')
+  answer = { jsonrpc: '2.0', id: 1, error: { code: -32000, message: 'REVERT opcode executed', data: '{}' } }
+  await expect(tokenOf(ann).getEstimatedFee(bob, '5')).rejects.toThrow('expects this payment to fail')
+  const transfer = `0xa9059cbb${addressToContractHex(bob).slice(2).padStart(64, '0')}${'5'.padStart(64, '0')}`
+  const [from, to] = [ann, USDT.ContractAddress!].map(addressToContractHex)
+  expect(asked).toMatchObject({ path: '/jsonrpc', method: 'eth_estimateGas', params: [{ from, to, data: transfer }] })
+})
+
 test('contracts are asked without a block, and what is not offered fails at once', async () => {
   const coin = coinOf(ann)
   answer = { result: '0x10' }
@@ -177,7 +189,6 @@ test('contracts are asked without a block, and what is not offered fails at once
   answer = { error: { message: 'REVERT' } }
   await expect(coin.callRpcMethod('eth_call', [])).rejects.toThrow('REVERT')
 
-  await expect(tokenOf(ann).getEstimatedFee(bob)).rejects.toThrow('trx getEstimatedFee is error')
   await expect(client.getRecommendedGasPrices()).rejects.toThrow('not code for this now')
   await expect(ask((callback) => client.getTransaction('unknown', callback))).rejects.toThrow('No tx data')
 })

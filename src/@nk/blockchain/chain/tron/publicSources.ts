@@ -1,11 +1,13 @@
 import { AppConfig, BlockchainDef } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
-import type { Callback, Source } from '../../model'
-import { failure, historyOf, type ServerLine, wholeNumber } from '../../network/DataServerClient'
+import { Tools } from '@core/tools'
+import { answer, type Callback, type Source } from '../../model'
+import { countOf, failure, historyOf, type ServerLine, wholeNumber } from '../../network/DataServerClient'
 import { JsonClient, NOT_OFFERED, notOffered } from '../account/JsonClient'
 import { Pager } from '../evm/pager'
 import type { ListReply, RpcRequest } from '../evm/source'
-import { addressFromHex } from './address'
+import { NorvikDAduriUtil } from '../evm/util'
+import { addressFromHex, addressToContractHex } from './address'
 import { readBlock, readPermissions } from './client'
 import type { Permission, Permissions, TronBalance, TronBlock, TronListQuery, TronTokenBalance } from './client'
 import { names } from './names'
@@ -255,6 +257,14 @@ export class TronscanOrgNetwork extends JsonClient {
     this.post(`${AppConfig.Settings.nodes.TronRpc}/jsonrpc`, { ...request, params }, callback, rpcResult)
   }
 
+  /** The energy that a call takes. Only the node tells it. */
+  getEstimatedGas(call: Fields, callback: Callback<number>): void {
+    const [from, to] = [call.owner_address, call.contract_address].map((one) => addressToContractHex(String(one)))
+    const data = `0x${Tools.toHash(String(call.function_selector)).slice(0, 8)}${String(call.parameter)}`
+    const energy = NorvikDAduriUtil.callRpcMethod(this, 'eth_estimateGas', [{ from, to, data }, 'latest'])
+    answer(callback, energy.then(countOf))
+  }
+
   searchTokenWithName(term: string, callback: Callback<object[]>): void {
     if (!term) return callback({ ...failure('search erc20 token with empty name.'), data: [] })
     this.get('/search', { term }, callback, (found: { desc: string; value: string }[]) =>
@@ -265,7 +275,6 @@ export class TronscanOrgNetwork extends JsonClient {
     )
   }
   searchTokenWithContractAddress = notOffered
-  getEstimatedGas = notOffered
   getRecommendedGasPrices = () => Promise.reject(new Error(NOT_OFFERED))
 
   urlToBrowserTransaction(hash: string): string | null {
