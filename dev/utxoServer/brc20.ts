@@ -29,7 +29,7 @@ const rowOf = ({ entry, amount, ...transfer }: Transfer) => ({
   inscriptionId: `${entry.inputs[0]!.hash}i0`,
   amount: formatUnits(amount, DECIMALS),
   fee: Number(feeOf(entry)),
-  height: entry.height,
+  height: entry.height || 4_194_303, // as UniSat's indexer has it
   blocktime: entry.height && entry.time,
   blockhash: entry.height ? hex.encode(Buffer.from(String(entry.height).padStart(32, '0'))) : '',
 })

@@ -50,7 +50,7 @@ export function decodeBTC20TxData(row: Row) {
     InscriptionId: row.inscriptionId,
     BTC20TokenAmount: row.amount,
     ...(row.blocktime > 0 && { Time: row.blocktime * 1000 }), // what waits for its block has none
-    BlockNumber: Number(row.height ?? 0),
+    BlockNumber: row.blockhash ? Number(row.height ?? 0) : 0, // what waits has the height 4194303
     BlockHash: row.blockhash || null,
     IndexInBlock: 0,
   }

@@ -120,12 +120,12 @@ describe('BRC-20 tokens', () => {
   })
 
   it('keep their time and have no confirmations while they wait for a block', async () => {
-    const waiting = row('waits', home, friend, '9', { blockhash: '', blocktime: 0, height: 0 })
+    const waiting = row('waits', home, friend, '9', { blockhash: '', blocktime: 0, height: 4_194_303 })
     server.mockImplementation((path) => (path.endsWith('/height') ? 840_000 : { code: 0, data: { detail: [waiting] } }))
     const [transfer] = await token().getTransactionList()
     const { Time } = transfer!
     expect(Time).toBeGreaterThan(0)
-    expect(await transfer!.updateTransactionInfo()).toMatchObject({ Time, ConfirmBlock: 0 })
+    expect(await transfer!.updateTransactionInfo()).toMatchObject({ Time, ConfirmBlock: 0, state: 'pending' })
   })
 
   it('are paged each for itself, also two at one address', async () => {
