@@ -125,7 +125,7 @@ export const defaults = {
     XRP: 'https://livenet.xrpl.org',
     BNB: 'https://explorer.bnbchain.org',
     Monero: 'https://xmrchain.net',
-    PolkaDOT: 'https://polkadot.subscan.io',
+    PolkaDOT: 'https://assethub-polkadot.subscan.io',
     SOL: 'https://solscan.io',
     APT: 'https://explorer.aptoslabs.com',
   },
@@ -158,7 +158,7 @@ export const defaults = {
     TronGrid: 'https://nile.trongrid.io',
     TronRpc: 'https://nile.trongrid.io',
     XRP: 'wss://s1.ripple.com',
-    XRPData: 'https://data.ripple.com',
+    XRPData: '', // the public one was shut down in 2023
     XRPTest: 'wss://s.altnet.rippletest.net:51233',
     /** The beacon chain's DEX API. Empty: the base of the line serves for it. */
     BNB: '',

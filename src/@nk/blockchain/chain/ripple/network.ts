@@ -24,10 +24,8 @@ export class RippleNetwork extends ChainNetworkDescriptor {
     unchecked: true,
     get lines() {
       const { XRP, XRPData: apiUrl } = AppConfig.Settings.nodes
-      return [
-        socketLine('Mainnet', XRP),
-        { network: 'Mainnet', type: sources.RippleAPI.type, sourceConfig: { apiUrl } },
-      ]
+      const data = { network: 'Mainnet', type: sources.RippleAPI.type, sourceConfig: { apiUrl } }
+      return [socketLine('Mainnet', XRP), ...(apiUrl ? [data] : [])]
     },
     get testLines() {
       return [socketLine('Testnet', AppConfig.Settings.nodes.XRPTest)]
