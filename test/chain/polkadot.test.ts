@@ -189,6 +189,18 @@ test('a second payment goes behind one that the server doesn’t count before it
   expect(ledger.balance(to) - before).toBe(30_000_000_000n)
 })
 
+test('a payment that the server lists before its block has not failed', async () => {
+  await dot.getBalance()
+  const payment = await pay(dot.createNewTransaction(to, '15000000000'))
+  const { Hash: txId, FromAddress: fromAddress, Nonce: nonce } = payment
+  const row = { txId, txstatus: 0, time: 1, blockNumber: 0, nonce, fromAddress, toAddrssList: [] }
+  line.mockReturnValueOnce(found([row]))
+  dot.TransListUpdateTime = null
+  await dot.getTransactionList()
+  expect(payment.state).toBe('pending')
+  ledger.mine()
+})
+
 test('a payment that a server has made up takes no nonce', async () => {
   const { Address: fromAddress } = dot
   const toAddrssList = [{ toAddress: to, txvalue: '1' }]

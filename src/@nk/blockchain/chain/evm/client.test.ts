@@ -91,13 +91,16 @@ test('a server that answers a question to its node with nothing leaves it to the
 test('rows say what became of a transaction, and unreadable ones are left out', async () => {
   const row = { hash: hash('a'), time: 1700000000, from: address.slice(2), value: '0x5', nonce: '7', blockNumber: 3 }
   const inner = { contractAddress: contract, from: address, to: contract, value: '0x9', erc20TxIndex: 1 }
-  const data = [row, { ...row, status: '0x2' }, { ...row, status: '0x5', erc20: [inner], logs: [] }, { time: 1 }, null]
+  const waiting = { ...row, blockNumber: null }
+  const others = [{ ...row, status: '0x5', erc20: [inner], logs: [] }, waiting, { time: 1 }, null]
+  const data = [row, { ...row, status: '0x2' }, ...others]
   answer = { code: 200, data }
   const reply = await ask<ListReply>((callback) => client.getTransactionList({ address }, callback))
   expect(reply.data!.transactionList).toMatchObject([
     { ReceiptStatus: 1, ContractStatus: '0x1', Time: 1700000000000, FromAddress: address, Amount: '5', Nonce: 7 },
     { ReceiptStatus: 2 },
     { ReceiptStatus: 0, RC20Txs: [{ ContractAddress: contract, Amount: '9', InnerIndex: 1 }] },
+    { ReceiptStatus: 0 },
   ])
 })
 

@@ -45,7 +45,8 @@ export function transactionInfo(row: Row, wire: EvmWire) {
   const [list, index, topIndex] = wire.transfers
   const address = (value: unknown): string =>
     value && !wire.keepsAddresses ? Tools.addHexHeader(String(value)) : (text(value) ?? '')
-  const status = text(row.status) ?? '0x1'
+  // Old blocks tell no outcome, and what waits for its block has none
+  const status = text(row.status) ?? (whole(row.blockNumber) > 0 ? '0x1' : '')
   const transfers = readRows(row[list], (transfer): TokenTransfer => ({
     ContractAddress: needed(transfer, 'contractAddress'),
     FromAddress: needed(transfer, 'from'),

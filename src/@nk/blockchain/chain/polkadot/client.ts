@@ -68,16 +68,18 @@ const PAGE_SIZE = 10
 
 export function TxDataToObject(row: Row): Source | null {
   try {
-    const { ACCEPT, FAIL } = BlockchainDef.TX_RECEIPT_STATUS
+    const { ACCEPT, FAIL, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
     const receivers = row.toAddrssList.map(({ toAddress, txvalue }) => ({
       toAddress: String(toAddress ?? ''),
       amount: txvalue ? wholeNumber(txvalue) : '',
     }))
+    const BlockNumber = Number(row.blockNumber)
+    const outcome = row.txstatus === 1 ? ACCEPT : FAIL
     return {
-      ReceiptStatus: row.txstatus === 1 ? ACCEPT : FAIL,
+      ReceiptStatus: BlockNumber > 0 ? outcome : PENDING, // the page also lists what waits for its block
       Hash: row.txId ?? '',
       Time: row.time * 1000,
-      BlockNumber: Number(row.blockNumber),
+      BlockNumber,
       TxFee: wholeNumber(row.fee || 0),
       Nonce: Number(wholeNumber(row.nonce || 0)),
       FromAddress: row.fromAddress,

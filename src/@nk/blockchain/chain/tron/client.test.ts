@@ -74,6 +74,7 @@ test.each([
   [{}, { ReceiptStatus: 1, ContractStatus: '0x1', Time: 1700000000000, ToAddress: '0x0', Amount: '0', BlockNumber: 7 }],
   [{ status: '2' }, { ReceiptStatus: 2, ContractStatus: '0x2' }],
   [{ status: '0x3' }, { ReceiptStatus: 0, ContractStatus: '0x3' }],
+  [{ blockNumber: undefined }, { ReceiptStatus: 0 }],
   [
     { type: '2', value: 5, contractAddress, txIndex: '1' },
     { TxType: 'TRC20 Tx', InnerIndex: 1, Amount: '5' },

@@ -145,7 +145,8 @@ const txTypes: Readonly<Record<string, string>> = { 0: TRXTX, 1: TRC10TX, 2: TRC
 export function decodeNorvikTRXTxData(row: Row): TronTxInfo | null {
   try {
     const { ACCEPT, FAIL, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
-    const status = Tools.addHexHeader(String(row.status ?? '0x1'))
+    // Old blocks tell no outcome, and what waits for its block has none
+    const status = Tools.addHexHeader(String(row.status ?? (Number(row.blockNumber) > 0 ? '0x1' : '')))
     const info: TronTxInfo = {
       Hash: row.hash,
       Time: Number(row.time) * 1000,
