@@ -3,7 +3,7 @@ import { coinFromStore, createCoinWithInfo, kindNameOfCoin } from '@nk/blockchai
 import type { Source } from '@nk/blockchain/model'
 import { descriptorClass } from '@nk/blockchain/network/chainNetworkSet'
 import { openWorld } from '@test/world'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { listedName } from '../../ui/figures'
 import { balanceText, totalOkuText, totalValueText, valueText } from './amounts'
 
@@ -37,6 +37,17 @@ test('what no server has told yet is no zero, also after a restart', () => {
   expect(balanceText(again())).toBe('–')
   coin.updatePureProperty({ Balance: '0' })
   expect([balanceText(coin), balanceText(again())]).toEqual(['0.00', '0.00'])
+})
+
+test('what has no price yet isn’t worthless', () => {
+  AppSetting.setting._ShowCoinValue = 'USD'
+  expect([valueText(btc('5')), totalValueText([btc('5'), btc('0')])]).toEqual(['–', '–'])
+  expect([valueText(btc('0')), totalValueText([btc('0')])]).toEqual(['0.00', '0.00'])
+  // Whoever starts the app offline has the others' prices
+  const BTC = { USD: 64000.1, CNY: 460000, JPY: 9900000 }
+  const prices = vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'pricesOfChain').mockReturnValue({ BTC })
+  expect([valueText(oku('5')), totalValueText([oku('5'), btc('0')])]).toEqual(['–', '–'])
+  prices.mockRestore()
 })
 
 test('OKU counts on every chain, other tokens don’t', () => {
