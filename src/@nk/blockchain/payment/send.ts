@@ -62,7 +62,10 @@ async function send(payment: BlockchainTransaction, options: () => SendOptions):
   }
   const problem = await handIn([{ payment, journal, coin }])
   if (problem || options().isWanted?.() === false) {
-    if (isFirst) journal.remove(payment)
+    if (isFirst) {
+      payment.feedbackSendResult(false) // the shop has agreed, and waits
+      journal.remove(payment)
+    }
     return notSent(problem ?? _t('sendTxPage.notSent'))
   }
 

@@ -11,6 +11,7 @@ import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { filled } from '../../../../../test/filled'
@@ -708,11 +709,26 @@ test('whoever asked for a payment hears of it, but not of one to somebody else',
   const SendFeedback = { OrderID: '1', Url: 'https://shop.example' }
   const form = new PaymentETHPage({ token: eth(), txInfo: { ToAddress: other, SendFeedback } } as never)
   const feedbackOf = (inputAddress: string) => {
-    const transaction = eth().createNewTransaction(other, '1')!
+    const transaction = eth().createNewTransaction(inputAddress, '1')!
     filled(form, { inputAddress })['note'](transaction)
     return transaction.SendFeedback
   }
   expect([feedbackOf(other), feedbackOf('0x52908400098527886e0f7030069857d2e4169ee7')]).toEqual([SendFeedback, null])
+})
+
+test('a shop hears of a payment that pays others, too', () => {
+  const SendFeedback = { OrderID: '1', Url: 'https://shop.example' }
+  const ToAddress = 'bitcoincash:qpm2qsznhks23z7629mms6s4cwef74vcwvy22gdx6a'
+  const [shop, friend] = ['1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu', '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2']
+  const token = spending(BlockchainDef.COIN_NAME.BCH, '300000000')
+  const form = new PaymentBTCPage({ token, txInfo: { ToAddress, SendFeedback } } as never)
+  const feedbackOn = (...receivers: string[]) => {
+    const OutputCrystals = receivers.map((OwnerAddress) => ({ OwnerAddress }))
+    const transaction = { ToAddress: friend, OutputCrystals } as unknown as BlockchainTransaction
+    filled(form, { inputAddress: friend })['note'](transaction)
+    return transaction.SendFeedback
+  }
+  expect([feedbackOn(shop, friend), feedbackOn(friend)]).toEqual([SendFeedback, null])
 })
 
 const json = (fields: object) => JSON.stringify({ address: other, amount: '1.5', symbol: 'ETH', ...fields })

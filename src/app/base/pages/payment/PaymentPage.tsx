@@ -11,6 +11,7 @@ import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SendFeedback } from '@nk/blockchain/coin/BlockchainTransaction'
 import { isLayerToken } from '@nk/blockchain/coin/kinds'
+import { receiversOf } from '@nk/blockchain/payment/similar'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { Receipt, ReceiptCode } from '@coldwallet/qr/payment'
@@ -385,8 +386,9 @@ export abstract class PaymentPage<
     const { inputRemark, inputAddress } = this.state
     if (inputRemark) transaction.note = inputRemark
     // A shop must not learn of a payment to somebody else. Its new code takes the place of the old one
+    const receivers = [inputAddress, ...receiversOf(transaction)]
     const isPaid = (request: TxInfo | null | undefined) =>
-      Tools.isSameAddress(request?.ToAddress, inputAddress || transaction.ToAddress)
+      receivers.some((receiver) => this.Token.isSameAddress(request?.ToAddress, receiver))
     transaction.SendFeedback = [this.qrCodeTxInfo, this.props.txInfo].find(isPaid)?.SendFeedback ?? null
     if (transaction.isUnFinish) transaction.saveToDataBase() // partners may sign after a restart
   }

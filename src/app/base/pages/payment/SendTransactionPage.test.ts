@@ -119,23 +119,25 @@ test.each([
   expect(coin.Transactions).toEqual([])
 })
 
-test.each(['checkNonceForSending', 'confirmFeedbackBeforeSend'])(
-  'whoever leaves during %s has not paid',
-  async (step) => {
-    let answer: ((nonces: object) => void) | undefined
-    const asked = vi.fn(() => new Promise<object>((resolve) => (answer = resolve)))
-    const { page } = open({ [step]: asked })
-    page._onSendTransactionButtonClicked()
-    await vi.waitFor(() => expect(asked).toHaveBeenCalled())
-    vi.stubGlobal('document', { removeEventListener() {} })
-    page.componentWillUnmount()
-    vi.stubGlobal('document', undefined)
-    answer?.({ txNonce: 7, chainNonce: 7, pendingNonce: 7 })
-    await new Promise((resolve) => setTimeout(resolve, 20))
-    expect(broadcast).not.toHaveBeenCalled()
-    expect(coin.Transactions).toEqual([])
-  },
-)
+test.each([
+  ['checkNonceForSending', []],
+  ['confirmFeedbackBeforeSend', [[false]]],
+])('whoever leaves during %s has not paid, and a shop that has agreed hears of it', async (step, told) => {
+  let answer: ((nonces: object) => void) | undefined
+  const asked = vi.fn(() => new Promise<object>((resolve) => (answer = resolve)))
+  const feedbackSendResult = vi.fn()
+  const { page } = open({ [step]: asked, feedbackSendResult })
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled())
+  vi.stubGlobal('document', { removeEventListener() {} })
+  page.componentWillUnmount()
+  vi.stubGlobal('document', undefined)
+  answer?.({ txNonce: 7, chainNonce: 7, pendingNonce: 7 })
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(broadcast).not.toHaveBeenCalled()
+  expect(coin.Transactions).toEqual([])
+  expect(feedbackSendResult.mock.calls).toEqual(told)
+})
 
 test.each([
   ['once, if its first attempt got no answer', true, 1],
