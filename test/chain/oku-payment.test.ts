@@ -48,7 +48,6 @@ test('a list asks for the balance alone, and the payment that follows at once st
   AppConfig.NetworkUpdateInterval = 60_000
   server.pay(coin.Address!, 3n * COIN)
   server.mine()
-  await coin.getListedBalance() // once also for the history
   const requests = vi.spyOn(globalThis, 'fetch')
   onTestFinished(() => requests.mockRestore())
   await coin.getListedBalance()

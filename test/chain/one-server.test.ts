@@ -44,8 +44,8 @@ async function funded(name: string, owner = wallet) {
   const coin = coinOf(owner, name) ?? owner.HoldingChainCoin.find(({ Symbol }) => Symbol === name)!
   await ledgers[name]!.fund(coin.Address!)
   await ledgers[name]!.mine()
-  await coin.getListedBalance()
   await coin.getBalance()
+  await coin.learnBlocks()
   return coin
 }
 async function signed(coin: BlockChainCoin, to?: string) {

@@ -363,6 +363,8 @@ export class BlockChainCoin<
   getListedBalance(): Promise<unknown> {
     return this.getBalance()
   }
+  /** Asked once all coins of a list have their balances. Never rejects. */
+  async learnBlocks(): Promise<void> {}
   /** `reload` asks for the newest page anew, whatever is known. */
   getTransactionList(reload = false): Promise<T[]> {
     return this.refreshHistory(reload ? 'newest' : 'newer')

@@ -5,6 +5,10 @@ import type { BlockChainCoin } from '../coin/BlockChainCoin'
 const askedAt = new WeakMap<BlockChainCoin, number>()
 const ageOf = (coin: BlockChainCoin) => askedAt.get(coin) ?? 0
 
+async function learnBlocks(coins: readonly BlockChainCoin[], goesOn: () => boolean): Promise<void> {
+  for (const coin of coins) if (goesOn()) await coin.learnBlocks()
+}
+
 /**
  * Asks for the balances of each line's coins one after the other: a payment's questions would else wait behind all of
  * them. A coin that fails stays as it was, and then the result is false.
@@ -35,6 +39,8 @@ export async function refreshBalances(
     lines.set(line, [...(lines.get(line) ?? []), coin])
   }
   await Promise.all(Array.from(lines.values(), askLine))
+  // Nobody waits for the lists, which may hang where balances don't
+  for (const ofLine of lines.values()) void learnBlocks(ofLine, goesOn)
   if (reasons.length > 0) Tools.logJson('updateHoldingChainCoinBalance error:', reasons)
   return reasons.length === 0
 }

@@ -131,12 +131,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     await lookUpOverdue(this)
     return balance
   }
-  override async getListedBalance(): Promise<unknown> {
-    await this.getBalance()
-    return this.learnBlocks()
-  }
   /** Only the history tells whether money had its block, and the user may never open it. */
-  protected async learnBlocks(): Promise<void> {
+  override async learnBlocks(): Promise<void> {
     if (this._BalanceCache === '0' || !this.couldGetMoreTransactionList || this.hasBlocks) return
     await this.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error))
   }

@@ -102,9 +102,8 @@ export class DOVUruvOKU extends UtxoCoin {
     this.refreshing = null
   }
   /** The outputs take four more requests for each key type, and a payment's own would queue behind all of them. */
-  override async getListedBalance(): Promise<unknown> {
-    await this.readBalance()
-    return this.learnBlocks()
+  override getListedBalance(): Promise<unknown> {
+    return this.readBalance()
   }
 
   /** The outputs as they will be once the transactions that still wait have their block. */
