@@ -9,14 +9,22 @@ import './nft.css'
 type Pictured = Pick<NFT, 'BelongToChain' | 'AccessibleImageUrl'> &
   Partial<Pick<NFT, 'HttpImageUrl' | 'AccessibleBackgroundColor'>>
 
+interface Props {
+  nftoken: Pictured
+  isAlone?: boolean
+  /** With another number, a picture that could not be had is asked for once more. */
+  attempt?: number
+}
+
 /** An NFT's picture, or its chain's on a dark ground. Only an image element: a drawing in the page could run scripts. */
-export function NFTImageComp({ nftoken, isAlone }: { nftoken: Pictured; isAlone?: boolean }) {
+export function NFTImageComp({ nftoken, isAlone, attempt = 0 }: Props) {
   const [broken, setBroken] = useState<string>()
   const uri = nftoken.AccessibleImageUrl?.uri
+  const asked = `${attempt} ${uri}`
   return (
     <span className="nft" style={{ backgroundColor: uri && nftoken.AccessibleBackgroundColor }}>
-      {uri && uri !== broken ? (
-        <Picture uri={uri} origin={nftoken.HttpImageUrl ?? uri} isAlone={isAlone} onBroken={() => setBroken(uri)} />
+      {uri && asked !== broken ? (
+        <Picture uri={uri} origin={nftoken.HttpImageUrl ?? uri} isAlone={isAlone} onBroken={() => setBroken(asked)} />
       ) : (
         <img className="of-chain" src={imageOfChain(nftoken.BelongToChain)} alt="" />
       )}

@@ -36,6 +36,7 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
   const [chain] = useState(() => asked ?? BlockchainDef.CHAIN_NAME.Ethereum)
   const held = () => wallet?.NFTsOfChain(chain) ?? []
   const [nfts, setNfts] = useState(held)
+  const [refreshes, setRefreshes] = useState(0)
   const list = useRef<RefreshList>(null)
   const takeRows = () => setNfts(held())
   const { hasFailed, run, runNext, endRefresh } = useListLoad(list, { limit: LOAD_LIMIT, takeRows })
@@ -45,7 +46,12 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
     if (wallet) void start(() => work(wallet), 'update nft list fail: ')
     else endRefresh()
   }
-  const refresh = () => load(({ NftUtil }) => NftUtil.getNftTokenList(chain))
+  const refresh = () => {
+    setRefreshes((count) => count + 1)
+    load(({ NftUtil }) => NftUtil.getNftTokenList(chain))
+  }
+  /** The server can't go on from one that the user has added. */
+  const lastListed = () => held().findLast(({ isManuallyAdd }) => !isManuallyAdd) ?? null
 
   useImperativeHandle(ref, () => ({
     patch_refreshListView() {
@@ -70,7 +76,7 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
       ref={list}
       data={nfts}
       keyOf={({ ContractAddress, TokenID }) => `${ContractAddress}#${TokenID}`}
-      renderItem={(nft) => <TokenNFTListCell nftoken={nft} />}
+      renderItem={(nft) => <TokenNFTListCell nftoken={nft} attempt={refreshes} />}
       empty={
         hasFailed ? (
           <NotLoadedView title={_t('NFTPage.notLoaded')}>{add}</NotLoadedView>
@@ -83,7 +89,7 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
       footer={nfts.length > 0 && <div className="foot">{add}</div>}
       onHeaderRefresh={refresh}
       onFooterRefresh={() =>
-        load(({ NftUtil }) => NftUtil.getMoreNftTokenList(chain, { lastNft: held().at(-1) ?? null }), runNext)
+        load(({ NftUtil }) => NftUtil.getMoreNftTokenList(chain, { lastNft: lastListed() }), runNext)
       }
     />
   )
@@ -92,11 +98,11 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
 /** Of a line: a maker may have written ten thousand characters, which the browser would all lay out. */
 const MOST_SEEN = 200
 
-export function TokenNFTListCell({ nftoken }: { nftoken: NFT }) {
+export function TokenNFTListCell({ nftoken, attempt }: { nftoken: NFT; attempt?: number }) {
   const { Name, Description, Balance, hasLeft, isNorvikDAduriRC1155Token } = nftoken
   return (
     <button type="button" className="row" onClick={() => UIMgr.push('NonFungibleTokenInfoPage', { token: nftoken })}>
-      <NFTImageComp nftoken={nftoken} />
+      <NFTImageComp nftoken={nftoken} attempt={attempt} />
       <span className="grow">
         <b className="one-line">{Name?.slice(0, MOST_SEEN)}</b>
         <small className="one-line">
