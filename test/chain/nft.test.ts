@@ -147,6 +147,16 @@ describe('metadata', () => {
     expect(asked.splice(0)).toEqual([plain, plain, { path: '/market/0xff', key: settings.marketplaceKey }])
   })
 
+  test('of a counted one stands where its id has 64 digits', async () => {
+    files[`/${'12c'.padStart(64, '0')}.json`] = { name: 'Sword' }
+    await evm.mintNft('counted', owner, 300, `${origin}/files/{id}.json`)
+    await evm.mine()
+    const nft = new ERC1155Token(infoOf(nftContracts.counted, '300'))
+    await nft.checkTokenUrl()
+    expect((await nft.getMetadata()).Name).toBe('Sword')
+    asked.length = 0
+  })
+
   test('comes through the IPFS gateway, and its picture is fetched once, also after a restart', async () => {
     files['/QmDescription'] = {
       name: '',

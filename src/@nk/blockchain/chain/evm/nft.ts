@@ -148,6 +148,10 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
   protected withId(url: string): string {
     return url.replace(ID_ENDING, () => `0x${Tools.numberToHexStr(this.TokenID!)}`)
   }
+  /** The address of the metadata, with the id where the standard has a place for it. */
+  protected filledIn(url: string): string {
+    return url
+  }
   async checkContractName(): Promise<string> {
     const name = await this.askContract('name', [])
     if (!name) throw new Error('empty name')
@@ -168,7 +172,7 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
       const needsKey = url && ID_ENDING.test(url) && isAtMarketplace(url)
       if (needsKey)
         await this.metadata.getMetadata(this.withId(url), { 'X-API-KEY': AppConfig.Settings.nft.marketplaceKey })
-      else await this.metadata.getMetadata(url)
+      else await this.metadata.getMetadata(url && this.filledIn(url))
       this.Name = this.metadata.Name
     } catch {
       if (this.Name) return this
@@ -357,6 +361,10 @@ export class NorvikDAduriRC1155Token extends NorvikDAduriNFTokenBase {
   }
   checkIsRC1155(): Promise<boolean> {
     return this.hasTokenUrl()
+  }
+  /** With 64 digits, as ERC-1155 has it. */
+  protected override filledIn(url: string): string {
+    return this.withId(url).replaceAll('{id}', Tools.numberToHexStr(this.TokenID!).padStart(64, '0'))
   }
   async ownedNumber(): Promise<string> {
     return (this._BalanceCache = String(await this.askContract('balanceOf', [this.Address, this.TokenID])))
