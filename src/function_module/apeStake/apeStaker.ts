@@ -9,12 +9,10 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { StakeReader, type UserInfos } from './StakeReader'
 import { CancelledError, during, StakeTask } from './StakeTask'
 import { type StakeCall, stakeTransaction } from './stakeTransaction'
-import { type StakeListener, type StakePassword, type StakeReport, successes } from './states'
+import { GAS_RESERVE, type StakeListener, type StakePassword, type StakeReport, successes } from './states'
 
 export { UserStakeApeState } from './states'
 
-/** In wei: what an action wants to find for its fee. */
-const GAS_RESERVE = '10000000000000000'
 const UNCERTAIN = { isUncertain: true } as const
 
 type Work = (task: StakeTask, user: UserInfos) => Promise<void>

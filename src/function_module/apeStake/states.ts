@@ -53,7 +53,10 @@ export const UserStakeApeState = Object.fromEntries(
   [...notices, ...questions, 'Error'].map((state) => [state, state]),
 ) as { readonly [Name in State]: Name }
 
-/** Or who asks for it once the first transaction is built, and can name its fee. Null: the user says no. */
+/** In wei: what an action wants to find for its fee. */
+export const GAS_RESERVE = '10000000000000000'
+
+/** The wallet's password, or what asks for it once the first transaction's fee is known. Null: the user says no. */
 export type StakePassword = string | ((transaction: BlockchainTransaction) => Promise<string | null>)
 
 /** A call whose outcome isn't known yet. */

@@ -28,14 +28,14 @@ export type CreationStep =
   | 'SendingCreateTx'
   | 'SendedCreateAccountTx'
   | 'CreatingLocalAccount'
-/** A task ends with an account or with `Error`. */
+/** A task ends with an account or with `Error`, whose reason is empty where the user has said no. */
 export type CreateMultisigAccountState =
   | [state: CreationStep, payload?: undefined]
   | [state: 'AccountHadAdded' | 'AccountRecovered' | 'CreateAccountSuccess', account: MultisigAccount]
   | [state: 'Error', reason: string]
 type Listener = (...report: CreateMultisigAccountState) => void
 
-/** Or who asks for it once the call is built, and can name its fee. Null: the user says no. */
+/** The wallet's password, or what asks for it once the call's fee is known. Null: the user says no. */
 type Password = string | ((call: createMultisigAccountTransaction) => Promise<string | null>)
 
 interface Task {
@@ -158,7 +158,7 @@ export class multisigAccountCreator {
     if (standingOf(await transaction.checkNonceForSending()) === 'taken')
       throw new Error(_t('sendTxPage.conflictNonce'))
     const given = await password(transaction)
-    if (given === null) throw new Error(_t('sendTxPage.notSent'))
+    if (given === null) throw new Error('')
     report('SigningCreateAccountTx')
     await wallet.signTransaction(transaction, given)
     return transaction

@@ -58,3 +58,7 @@ export function whyFailed(error: unknown, unknown: TextKey = 'common.noReason'):
   if (/module script|imported module/i.test(reason)) return _t('common.codeNotLoaded')
   return _t(TOO_LITTLE.test(reason) ? 'paymentBTCPage.noFeeMsg' : unknown)
 }
+
+/** The same of a call, which sends no coins: only its fee can be more than there is. */
+export const whyCallFailed = (reason: string): string =>
+  TOO_LITTLE.test(reason) ? _t('paymentETHPage.noGas') : whyFailed(reason)

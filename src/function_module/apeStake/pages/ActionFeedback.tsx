@@ -10,9 +10,16 @@ import { _t, RedEvave } from '@core/globals'
 import { pause } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import { whyFailed } from '@app/base/ui/whyFailed'
+import { whyCallFailed } from '@app/base/ui/whyFailed'
 import type { StakeToken } from '../StakeReader'
-import type { StakeMatter, StakeNotice, StakePassword, StakeQuestion, StakeReport } from '../states'
+import {
+  GAS_RESERVE,
+  type StakeMatter,
+  type StakeNotice,
+  type StakePassword,
+  type StakeQuestion,
+  type StakeReport,
+} from '../states'
 import './stake.css'
 
 type Text = Extract<TextKey, `ApeStake.${string}`>
@@ -95,7 +102,7 @@ export class ActionFeedback {
   onActionStateChangeUniversal(...[state, detail, extra]: StakeReport): void {
     if (state === 'Error') {
       const title = _t('ApeStake.actionFail')
-      if (!extra) return this.showFailure(title, whyFailed(detail))
+      if (!extra) return this.showFailure(title, this.reason(detail))
       return this.showFailure(_t('sendTxPage.unclear'), _t('ApeStake.noAnswer'))
     }
     if (detail) return void this.ask(state, detail, extra)
@@ -104,6 +111,13 @@ export class ActionFeedback {
     if (state === 'UserCancel') void this._showFailPrompt(text)
   }
 
+  /** The form has checked the tokens, so the coin for the fee is missing. Of that there must be a reserve. */
+  reason(detail: string): string {
+    const { GasToken } = this.token
+    if (!detail.includes('insufficient balance') || !GasToken) return whyCallFailed(detail)
+    const reserve = formatFee(GasToken.formatValue(GAS_RESERVE).defaultUnit, GasToken.Symbol)
+    return _t('stableTokenInfoPage.notEnoughBalanceMsg').replace('{}', () => reserve)
+  }
   showFailure(title: string, message: string): void {
     this.page.hideActivityToast()
     this.page.runDelay(() => this.page.showAlert(title, message), 100)

@@ -7,7 +7,6 @@ import { NavBarPage } from '@app/base/ui/BasePage'
 import { Amount, Figures, formatAmount } from '@app/base/ui/figures'
 import { MainButton } from '@app/base/ui/MainButton'
 import { PullRefresh } from '@app/base/ui/lists/PullRefresh'
-import { whyFailed } from '@app/base/ui/whyFailed'
 import { _t, RedEvave } from '@core/globals'
 import { tokenUnits } from '@nk/blockchain/chain/units'
 import type { apeStaker } from '../apeStaker'
@@ -129,7 +128,7 @@ export abstract class ActionBasePage extends NavBarPage<{ token: StakeToken }, S
     const [state, detail, extra] = report
     if (state === action.success)
       void feedback._showSuccessPrompt(_t('ApeStake.actionSuccess')).then(() => this.popPage())
-    else if (state === 'Error' && !extra) feedback.showFailure('Error', action.failure + whyFailed(detail))
+    else if (state === 'Error' && !extra) feedback.showFailure('Error', action.failure + feedback.reason(detail))
     else feedback.onActionStateChangeUniversal(...report)
   }
 

@@ -13,6 +13,7 @@ import { firstEmpty, MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
 import { Layer } from '../../ui/navigation/Layer'
+import { whyCallFailed } from '../../ui/whyFailed'
 import { confirmPayment } from '../payment/questions'
 import { highestFeeOf } from '../payment/signing'
 import { AddressFact, Fact, Section, typeOf, Verdict } from './parts'
@@ -74,7 +75,9 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
       return this.changeActivityToastText(_t(steps[state]) + (state === 'SendedCreateAccountTx' ? '' : '...'))
     this.hideActivityToast()
     if (state === 'Error') {
-      this.setState({ outcome: { isSuccess: false, text: `${_t('MultisigEToken.actionFail')}: ${payload}` } })
+      if (!payload) return
+      const text = `${_t('MultisigEToken.actionFail')}: ${whyCallFailed(payload)}`
+      this.setState({ outcome: { isSuccess: false, text } })
       this.runDelay(() => this.setState({ outcome: null }), 2000)
     } else {
       RedEvave.CurrentWallet = payload
