@@ -112,9 +112,10 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     return this._AccountServerState?.APIServer?.isSameNetwork(this.RunInNetwork) ?? false
   }
 
-  /** A server finds nothing for an account that it doesn't scan. */
+  /** A server finds nothing for an account that it doesn't scan, or hasn't done with. */
   override get isBalanceKnown(): boolean {
-    return this._BalanceCache !== '0' || (this.AccountServerState.isRegistered && super.isBalanceKnown)
+    const isScanned = this.AccountServerState.isRegistered && this.canPaymentAction
+    return this._BalanceCache !== '0' || (isScanned && super.isBalanceKnown)
   }
 
   /** Gives the server the view key. It scans from `FirstDate` on, which is in seconds. */
