@@ -145,6 +145,13 @@ describe('the package', () => {
     expect([reports.at(-1), downloads(), native.calls]).toEqual([['Error', text], count, []])
     expect([manager.isUpdateWorkRunning, await AppFileSys.exists(PATH)]).toEqual([false, false])
   })
+  test('may be for a model with blanks in its name', async () => {
+    service.release.model = 'Vault One (2)'
+    const { model } = await manager.checkLatestVersion({ ...device, HardwareModel: 'Vault One (2)' })
+    manager.startUpdateWork(model, 'Demo-update', (state, data) => reports.push([state, data]))
+    await vi.waitUntil(() => calls().includes('connect') || states().includes('Error'), 30_000)
+    expect(states().at(-1)).toBe('PreparingTransfer')
+  })
   test('that the server refuses is asked for once', async () => {
     line.mockImplementation((path, ...rest) => (path.endsWith('/download') ? undefined : service.handle(path, ...rest)))
     await prepare()

@@ -120,8 +120,8 @@ export class CSWalletOTAManager {
     const parts = [release.HardwareModel, release.SoftwareFlavor, release.SoftwareVersionCode]
     if (this.isUpdateWorkRunning || !DownloadPath || ![MD5, Size, bluetoothAP, ...parts].every(Boolean)) return
     this.work = null
-    // These texts come from the server and from a scanned code
-    if (!parts.every((part) => /^[\w.-]+$/.test(String(part)))) {
+    // These texts come from the server and from a scanned code: none may lead out of the cache
+    if (/[/\\]/.test(parts.join())) {
       console.log('CSWallet update fail: init update cache dir fail')
       return stateFeedback('Error', 'init update cache dir fail')
     }

@@ -124,8 +124,9 @@ describe('to the device', () => {
     ['the proof of genuineness in version 1', () => coder.encodeCSWalletVerifyResponseCode(1, 'proof')],
   ])('nothing for %s', (_, encode) => expect(encode()).toEqual([]))
 
-  test('the proof of genuineness is one page at any length', () => {
+  test('the proof of genuineness and the time are one page at any length', () => {
     expect(coder.encodeCSWalletVerifyResponseCode(2, 'x'.repeat(1500))).toHaveLength(1)
+    expect(coder.encodeTimeStamp(1, 5, 0, 'x'.repeat(1500))).toHaveLength(1)
   })
 })
 

@@ -69,10 +69,16 @@ export const csWalletQRCoder = {
 
   addXRC20ContractToken: (version: number, token: Coin) => pages(version, (writer) => writer.token(token)),
 
-  /** @param timezoneOffset UTC minus local time, in minutes */
+  /**
+   * On one page: the next one comes after a second.
+   *
+   * @param timezoneOffset UTC minus local time, in minutes
+   */
   encodeTimeStamp: (version: number, timestamp: number, timezoneOffset: number, timeZoneName: string) =>
-    pages(version, () =>
-      timestamp ? { function: F.TIMESTAMP, data: { timestamp, timezoneOffset, timeZoneName } } : null,
+    pages(
+      version,
+      () => (timestamp ? { function: F.TIMESTAMP, data: { timestamp, timezoneOffset, timeZoneName } } : null),
+      { onePage: true },
     ),
 
   encodeCSWalletVerifyResponseCode: (version: number, response: unknown) =>
