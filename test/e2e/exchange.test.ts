@@ -195,19 +195,11 @@ test('fixed rates: each page pays its own pair, from the token home to the payou
     ['USDT (OMNI)', ['Get ZAZA'], 'USDTOmni_to_ZAZAKrc20', '9.95 ZAZA', { zazaValue: '9950000000000000000' }],
     ['USDT (ERC20)', ['Get YCoin'], 'USDTErc20_to_YCoin', '49.85 Y', { ycoinValue: '49850000000000000000' }],
     ['KEP (ERC20)', ['Get RUDA'], 'KEPErc20_to_RUDA', null, { erc20Value: '10000000000000000000' }],
-    ['USDT (TRC20)', [], 'USDTTrc20_to_YCoin', '49.85 Y', { usdtValue: '10000000' }],
+    ['USDT (TRC20)', ['Get YCoin'], 'USDTTrc20_to_YCoin', '49.85 Y', { usdtValue: '10000000' }],
   ]
   for (const [coin, buttons, pair, shown, record] of deals) {
     await page.locator('.asset-list .row b').getByText(coin, { exact: true }).click()
     for (const name of buttons) await button(page, name).click()
-    // USDT on TRON has the home of its chain, which leads to no exchange
-    if (buttons.length === 0)
-      await page.evaluate(async (tag) => {
-        const exchanger =
-          await core.RedEvave.AppT2TDExchangeMgr!.exchangeManagerForExchangeTag(tag)!.updateExchangeRate()
-        const token = exchanger.paymentTokenInWallet(core.RedEvave.CurrentWallet)!
-        core.UIMgr.pushForCoin('PaymentUSDTTRC202YCoinPage', { token })
-      }, `T2TExcTag_${pair}`)
     await field(page, 'Amount to exchange').fill('10')
     if (shown) await page.getByText(shown, { exact: true }).waitFor()
     await button(page, 'Next').click()

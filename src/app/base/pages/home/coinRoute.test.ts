@@ -64,7 +64,7 @@ test.each<[string, () => BlockChainCoin, string, string?, object?]>([
 })
 
 test('the exchange’s own wallets do not pay into it', () => {
-  lock({ USDTErc20_to_YCoin: [OWN.toUpperCase().replace('0X', '0x')] })
+  lock({ USDTErc20_to_YCoin: [`0x${'1'.repeat(40)}`, OWN.toUpperCase().replace('0X', '0x')] })
   expect(route(erc20('USDT'), 'HD', exchanges)).toBe('TokenHomePage_USDTMapping') // by the other exchange
   expect(route(erc20('USDT'), 'HD', { isSupportUSDT2YCoinMapping: true })).toBe('TokenHomePage_ETH')
 

@@ -23,12 +23,12 @@ const exchanges = {
   USDT: [[isZAZAToken, 'ZAZAKrc20_to_USDTOmni']],
 } satisfies Record<string, readonly Pair[]>
 
-/** The account that the exchange service takes payments at must not pay into it. */
+/** The accounts at which the exchange service takes payments must not pay into it. */
 function canExchange(coin: BlockChainCoin, to: keyof typeof exchanges): boolean {
   const pair = (exchanges[to] as readonly Pair[]).find(([isPaidWith]) => isPaidWith(coin))?.[1]
   if (!pair) return false
   const exchanger = RedEvave.AppT2TDExchangeMgr?.exchangeManagerForExchangeTag(T2TDexExchangeTag[pair])
-  return !coin.isSameAddress(exchanger?.LockAddress[0], coin.Address)
+  return !exchanger?.LockAddress.some((address) => coin.isSameAddress(address, coin.Address))
 }
 
 const isHD = ({ WalletType }: WalletAccount) => WalletType === 'HD'
@@ -40,6 +40,10 @@ const homes: readonly (readonly [fits: (coin: BlockChainCoin, wallet: WalletAcco
   [(coin) => isNamed(coin, 'OKU'), 'TokenHomePage_OKU'],
   [({ BelongToChain }) => BelongToChain === BlockchainDef.CHAIN_NAME.Monero, 'TokenHomePage_XMR'],
   [({ BelongToChain }) => BelongToChain === BlockchainDef.CHAIN_NAME.Ripple, 'TokenHomePage_XRP'],
+  [
+    (coin, wallet) => AppConfig.isSupportUSDT2YCoinMapping && isHD(wallet) && canExchange(coin, 'YCoin'),
+    'TokenHomePage_USDTMapping',
+  ],
   [({ BelongToChain }) => BelongToChain === BlockchainDef.CHAIN_NAME.Tron, 'TokenHomePage_TRX'],
   [(coin, wallet) => AppConfig.isSupportMultisigETH && isHD(wallet) && isNamed(coin, 'ETH'), 'TokenHomePage_ETH'],
   [
@@ -49,10 +53,6 @@ const homes: readonly (readonly [fits: (coin: BlockChainCoin, wallet: WalletAcco
   [
     (coin, wallet) => AppConfig.isSupportStakeAPE && (isHD(wallet) || wallet.WalletType === 'OB') && isAPE(coin),
     'TokenHomePage_erc20APE',
-  ],
-  [
-    (coin, wallet) => AppConfig.isSupportUSDT2YCoinMapping && isHD(wallet) && canExchange(coin, 'YCoin'),
-    'TokenHomePage_USDTMapping',
   ],
   [
     (coin, wallet) => AppConfig.isSupportKEPMapping && isHD(wallet) && canExchange(coin, 'RUDA'),
