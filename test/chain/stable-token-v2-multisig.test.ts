@@ -135,6 +135,15 @@ test('an action whose execution the chain has lost says so after a restart, and 
   expect(await onChain('balanceOf', stranger)).toBe(560n)
 })
 
+test('a holder’s burn stays one after a restart, for its order may have to carry it out again', async () => {
+  const { ActionTx } = await place(token().STHolder.burnTokenAction('7'))
+  await startAgain()
+  const action = token().STHolder.Actions[0]!
+  action.hadSendExecTransaction(`0x${'ab'.repeat(32)}`)
+  expect(action.ActionTxSigOrder!.Transaction!.ContractData).toBe(ActionTx!.ContractData)
+  action.discard()
+})
+
 test('after a failed execution the same action is carried out with the signatures that it has', async () => {
   const node = await evm.client()
   const address = token().ContractAddress as Address

@@ -210,7 +210,7 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
       field === 'SetFrozenState' ? SetFrozenState && frozenCodes[SetFrozenState] : this[field],
     )
     try {
-      const inputData = BlockchainTools.encodeAbiMethodData(token.ContractABI, method, values)
+      const inputData = params.inputData ?? BlockchainTools.encodeAbiMethodData(token.ContractABI, method, values)
       if (!inputData || !ContractAddress) return null
       const transaction = token.createNewAdminActionTransaction(ContractAddress, { ...params, inputData })
       return transaction && Object.assign(transaction, { hasAmount: this.Amount !== null })
@@ -346,7 +346,9 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
   /** As a new transaction: what the chain said of an execution that failed must not pass for the next one's. */
   private keepUnder(hash: string, order: Order | null): void {
     const { ActionTx: before } = this
-    const transaction = before && this.createActionTx({ nonce: before.Nonce })
+    // Read back from the store, a holder's burn has the class of the supply admin's
+    const transaction =
+      before && this.createActionTx({ nonce: before.Nonce, inputData: before.ContractData ?? undefined })
     if (!before || !transaction || !order) throw new Error('The action has no order')
     if (before.DBKey) before.removeFromDataBase()
     transaction.Hash = hash
