@@ -176,6 +176,8 @@ class HttpClient {
   protected readonly headers: Readonly<Record<string, string>> = { Accept: 'application/json', 'Content-Type': FORM }
   /** Milliseconds: no request may hold its queue for longer. */
   protected readonly longest: number = 100_000
+  /** Whether a server may send on to another one. */
+  protected readonly redirect: RequestRedirect = 'follow'
 
   toQueryString(data: Fields | string | null | undefined, contentType = FORM): string {
     if (typeof data === 'string') return data
@@ -195,8 +197,13 @@ class HttpClient {
     const all = { ...this.headers, ...headers }
     const post = model === 'POST'
     const text = data === undefined ? '' : this.toQueryString(data, post ? all['Content-Type'] : FORM)
-    // `no-store` has the browser itself add the headers that keep caches away, for which it needs no leave
-    const options = { method: post ? 'POST' : 'GET', headers: all, signal: abort.signal, cache: 'no-store' } as const
+    const options: RequestInit = {
+      method: post ? 'POST' : 'GET',
+      headers: all,
+      signal: abort.signal,
+      cache: 'no-store', // so the browser itself adds the headers that keep caches away, for which it needs no leave
+      redirect: this.redirect,
+    }
     if (post) return [url, text ? { ...options, body: text } : options]
     return [text ? `${url}?${text}` : url, options]
   }

@@ -107,6 +107,15 @@ test.each<[string, (reply: Reply) => unknown, string]>([
   await expect(checkout()).rejects.toThrow(new Error(message))
 })
 
+test('a known server can’t send on to a stranger’s', async () => {
+  const stranger = vi.fn()
+  const { url, close } = await listen({ '/api': stranger })
+  onTestFinished(close)
+  tamper = () => new Response(null, { status: 307, headers: { location: `${url}/api` } })
+  await expect(checkout()).rejects.toThrow()
+  expect(stranger).not.toHaveBeenCalled()
+})
+
 test('an order may name another server than its code: that one gets the signature', async () => {
   tamper = (reply) => resigned(reply, { callback_url: 'https://other.example/api' })
   expect(orderServerOf((await checkout())!)?.host).toBe('other.example')

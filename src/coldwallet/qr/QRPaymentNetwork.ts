@@ -81,6 +81,9 @@ function decodePaymentServerOrderData(record: Fields, asked: OrderReference): QR
 
 /** The client of servers that build a transaction, have its hash signed, and send it. */
 export class QRPaymentNetwork extends HttpRequestBase {
+  /** Only listed servers get a signature. */
+  protected override readonly redirect = 'error'
+
   private async call(order: OrderReference, method: string, further: Fields) {
     const url = orderServerOf(order)?.href
     if (!url) throw new Error('get no order server')
