@@ -1,6 +1,7 @@
 import { Copy, ScanLine } from 'lucide-react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
+import { withoutBlanks } from '@core/plainAddress'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { ToastPosition } from '../../ui/overlay'
@@ -51,7 +52,8 @@ abstract class AddressConverterPage extends NavBarPage<object, { inputAddress: s
     )
   }
 
-  onInputAddressChanged(inputAddress: string) {
+  onInputAddressChanged(text: string) {
+    const inputAddress = withoutBlanks(text)
     if (/^[A-Za-z0-9:]*$/.test(inputAddress)) this.setState({ inputAddress })
   }
   onScanAddressButtonClicked() {
