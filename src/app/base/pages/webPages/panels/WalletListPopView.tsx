@@ -26,9 +26,8 @@ function ChainLines({ wallet, code, tokens }: { wallet: WalletAccount; code: str
         <span>{main.ShowAddress && headTail(main.ShowAddress, 12, 10)}</span>
       </small>
       {Object.entries(tokens).map(([key, entry]) => {
-        if (!isSymbol(key)) return null
         const token = walletHoldChainTokenOfRelated(wallet, code, key, entry)
-        if (!token) return <Missing key={key} name={key} />
+        if (!token) return isSymbol(key) && <Missing key={key} name={key} />
         return (
           <small key={key} className="pair">
             <span>{token.Symbol}</span>
@@ -45,9 +44,7 @@ const isSymbol = (key: string) => /^[\w.-]{1,12}$/.test(key)
 
 /** What a wallet holds of the coins that a site names. */
 export function RelatedTokenBlock({ wallet, related }: { wallet: WalletAccount; related: RelatedCoins }) {
-  const chains = Object.entries(related).filter(
-    ([code, tokens]) => isSymbol(code) && Object.keys(tokens).some(isSymbol),
-  )
+  const chains = Object.entries(related).filter(([code, tokens]) => isSymbol(code) && Object.keys(tokens).length > 0)
   return chains.map(([code, tokens]) => (
     <span key={code} className="related">
       <ChainLines wallet={wallet} code={code} tokens={tokens} />
