@@ -133,7 +133,7 @@ test('a backup brings a deleted wallet back, with the same password, addresses a
     expect(await back.addressOfWalletCoin(coin, 'correct horse')).toBe(coin.Address)
   AppConfig.isSupportCSWallet = false
   const foreign = [{ WalletType: 'MultisigAccount' }, { WalletType: 'Cold', Name: 'Vault', WalletID: 'device-1' }]
-  await expect(WalletMgr.importWalletAccountsInfos(JSON.stringify(foreign))).rejects.toThrow('no wallet')
+  await expect(WalletMgr.importWalletAccountsInfos(JSON.stringify(foreign))).rejects.toThrow('incomplete or wrong')
   await expect(WalletMgr.importWalletAccountsInfos('abandon')).rejects.toThrow('incomplete or wrong')
 })
 
@@ -395,7 +395,7 @@ test('neither a backup nor a device takes over the id of another wallet', async 
   // Nor of one that is stored but not listed
   WalletMgr.WalletAccounts.length = 0
   const backup = JSON.stringify([{ ...foreign, WalletType: 'HD', WalletID: id }])
-  await expect(WalletMgr.importWalletAccountsInfos(backup)).rejects.toThrow('no wallet')
+  await expect(WalletMgr.importWalletAccountsInfos(backup)).rejects.toThrow('incomplete or wrong')
   expect(StoreMgr.HDWalletMgr.get(id)).toEqual(stored)
 })
 

@@ -314,6 +314,7 @@ export class blockchainWalletMgr {
     if (!wallet) return { error: true, message: 'Can not found wallet in local list' }
     // Bit by bit while there is time: its own are looked through below, and the screen shows those of the next one
     for (const one of [wallet, this.all.find((other) => other !== wallet)]) await one?.buildCoins()
+    await StoreMgr.readHistories()
     if (wallet.BiometricsPay) {
       await RNBiometricsManager.closeBiometricsAuthenticate(WalletID) // it keeps the password
       wallet.removeBiometricsPay()
@@ -332,8 +333,8 @@ export class blockchainWalletMgr {
     if (account) this.MultisigAccountMgr.removeAccountRecord(account)
     else this.WalletAccounts.splice(0, Infinity, ...this.WalletAccounts.filter((other) => other !== wallet))
     if (this._CurrentWallet?.WalletID === WalletID) this.CurrentWallet = this.all[0] ?? null
-    // The roles of these tokens name no wallet
-    for (const coin of wallet.HoldingChainCoin) if (coin.Version === 2) coin.removeFromDataBase()
+    // What admins have done with these tokens names no wallet
+    for (const coin of wallet.HoldingChainCoin) if (coin.Version) coin.removeFromDataBase()
     void this.sweep()
     return { error: false, message: 'Delete success' }
   }
@@ -419,7 +420,7 @@ export class blockchainWalletMgr {
       throw error
     }
     const [first] = imported.values()
-    if (!first) throw new Error('error, import no wallet')
+    if (!first) throw new Error(_t('manageWalletPage.invalidBackup'))
     for (const wallet of added.filter(({ WalletID }) => imported.has(WalletID))) this.enlist(wallet)
     AppSetting.saveCurrentAppSetting()
     void keepStorage()
