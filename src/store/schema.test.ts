@@ -7,7 +7,9 @@ import { files } from './storeMgr'
 test('records change with their file’s version', () => {
   for (const [file, [version, types]] of Object.entries(files))
     for (const [name, { key, fields }] of Object.entries(types)) {
-      const form = bytesToHex(sha256(utf8ToBytes(JSON.stringify([key, fields])))).slice(0, 12)
+      // A field without a default is a function, which JSON would leave out
+      const all = Object.entries(fields).map(([member, field]) => [member, { ...field }])
+      const form = bytesToHex(sha256(utf8ToBytes(JSON.stringify([key, all])))).slice(0, 12)
       expect
         .soft(form, `${name} has changed: raise the version of ${file}`)
         .toMatchSnapshot(`${file} ${version} ${name}`)
