@@ -42,7 +42,7 @@ const NO_HASH = '00'.repeat(32)
 
 /** Transactions in memory, with the outputs that they make and spend. */
 export class Ledger {
-  height = 0
+  height = 100 // blocks may be taken back, and 0 means none
   private accepted = 0
   readonly transactions = new Map<string, Entry>()
 

@@ -202,7 +202,7 @@ describe('Zcash', () => {
       await signed(await zec.createNewTransaction(targets, rate, 0)),
       await signed(await zec.createNewTransaction(targets, rate, 5)),
     ]
-    expect([lasting.ExpiryHeight, late.ExpiryHeight]).toEqual([0, 22])
+    expect([lasting.ExpiryHeight, late.ExpiryHeight]).toEqual([0, 122])
     await mine(20)
     expect(await sendPayment(late)).toMatchObject({ error: true, data: 'tx-expired', isUncertain: false })
     await send(lasting)
