@@ -197,6 +197,16 @@ describe.each(holdings)('$name, $title: a server answers', ({ info }) => {
   })
 })
 
+test('a server that answers a payment with the id of another one has told nothing', async () => {
+  const coin = await hold({ Name: 'Ethereum ETH' })
+  const payment = coin.newTransaction(rowFor(coin, { RawTxData: '00' }))!
+  const answer = { error: false, data: 'f'.repeat(64) }
+  const sendRawTx = (_bytes: string, reply: (reply: object) => void) => reply(answer)
+  Object.defineProperty(payment, 'Network', { value: { sendRawTx } })
+  const reply = await new Promise((done) => payment.sendTransaction(null, done))
+  expect(reply).toMatchObject({ error: true, isUncertain: true })
+})
+
 test('each coin is worth its price on the build’s own line, unless that is a test network', async () => {
   const prices = vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'pricesOfChain')
   onTestFinished(() => prices.mockRestore())

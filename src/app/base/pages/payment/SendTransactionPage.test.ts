@@ -111,6 +111,18 @@ test.each([
     '(sold out)',
   ],
   ['an exchange payment has no order', { T2TExchangeOrder: null }, 'Miss t2t order in transaction.'],
+  [
+    'the rate of its order was that of long ago',
+    {
+      T2TExchangeOrder: {
+        isOutdated: true,
+        notePayment() {},
+        saveToDataBase() {},
+        sendOrder: (done: (reply: object) => void) => done({ error: false }),
+      },
+    },
+    'rate has expired',
+  ],
 ])('nothing goes out when %s', async (_, changes, reason) => {
   const { page } = open(changes)
   page._onSendTransactionButtonClicked()
