@@ -61,8 +61,8 @@ test('an account is created, shared, bound by a partner, and follows its contrac
     await pullDown(phone)
     await phone.sees('3-of-3 (v1)')
   }
-  expect(await tagsOn(alice)).toEqual(['0x55555555', 'Bob', alice.address.slice(0, 10)])
-  expect(await tagsOn(bob)).toEqual(['0x55555555', 'My OKUWallet', 'Alice'])
+  await expect.poll(() => tagsOn(alice)).toEqual(['0x55555555', 'Bob', alice.address.slice(0, 10)])
+  await expect.poll(() => tagsOn(bob)).toEqual(['0x55555555', 'My OKUWallet', 'Alice'])
 
   // The old code isn't true any more, so nothing of it is taken over
   const { page } = bob.app
