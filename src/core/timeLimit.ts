@@ -1,4 +1,4 @@
-/** Ends what takes too long. The clock stands still while the user is asked. */
+/** Ends what takes too long. It begins anew after each question to the user. */
 export function timeLimit(milliseconds: number, onTimeUp: () => void) {
   const start = () => setTimeout(onTimeUp, milliseconds)
   let timer = start()

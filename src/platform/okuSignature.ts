@@ -58,7 +58,7 @@ export interface OKUSignature {
     publicKey: string,
   ): Promise<{ isVerify: true; data: { SignerAddress: string } } | { isVerify: false; message: string }>
   validateAddress(address: string, isTestnet: boolean): boolean
-  /** `feeRate` is for one byte. */
+  /** `feeRate` is for one byte. It is 0 where no server recommends one: the library then settles a fee that nodes take. */
   selectCoins(
     targets: readonly OKUTarget[],
     inputs: readonly OKUInput[],

@@ -55,8 +55,11 @@ export abstract class WalletAccount<R extends object = object> extends CoinHolde
 
   abstract get WalletType(): WalletType
   abstract isPasswordCorrect(password: string): boolean
-  /** Asks the user for the password and resolves with the correct one. */
-  /** @param why stands below the question */
+  /**
+   * Asks the user for the password and resolves with the correct one.
+   *
+   * @param why stands below the question
+   */
   abstract verifyWalletAccountPassword(why?: string): Promise<string>
 
   protected override setDefaults(): void {

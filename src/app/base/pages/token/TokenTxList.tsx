@@ -13,7 +13,7 @@ import { RefreshListView, type RefreshList } from '../../ui/lists/RefreshListVie
 import { RowBoundary } from '../../ui/lists/RowBoundary'
 import { useListLoad } from '../../ui/lists/useListLoad'
 import { TokenTxListCell } from './TokenTxListCell'
-import { asFarAsRead, receiptOf } from './txRow'
+import { asFarAsRead, receiptStateOf } from './txRow'
 import { Spinner } from '../../ui/Spinner'
 
 export const FIRST_ROWS = 12
@@ -169,7 +169,7 @@ function useNews(
     const isOlder = () => token.BalanceUpdateTime !== null && token.BalanceUpdateTime < receivedAt
     delay(() => void (isOlder() && askForBalance()), isRemembered.current ? 0 : SOON[0]!)
   }
-  const waiting = rows.slice(0, RECENT_ROWS).filter((transaction) => receiptOf(transaction) === 'pending')
+  const waiting = rows.slice(0, RECENT_ROWS).filter((transaction) => receiptStateOf(transaction) === 'pending')
   const received = rows.find(({ isLocalSendTx }) => !isLocalSendTx)?.DBKey
   const shown = useRef({ waiting, received, refresh })
   useEffect(() => {

@@ -37,7 +37,7 @@ const Fomo3D = '0xA62142888ABa8370742bE823c1782D17A0389Da1'
 
 const tones = { SEND: 'send', RECEIPT: 'receipt', SELF: 'self' } as const
 
-export function receiptOf({ ReceiptStatus }: BlockchainTransaction): 'accepted' | 'failed' | 'pending' {
+export function receiptStateOf({ ReceiptStatus }: BlockchainTransaction): 'accepted' | 'failed' | 'pending' {
   const { ACCEPT, FAIL } = BlockchainDef.TX_RECEIPT_STATUS
   if (ReceiptStatus === ACCEPT) return 'accepted'
   return ReceiptStatus === FAIL ? 'failed' : 'pending'
@@ -107,7 +107,7 @@ function isContractCall({ TxType }: BlockchainTransaction, amount: string): bool
 /** The network says what it took once the transaction is in a block: until then, the most that it may take. */
 export function feeOf(transaction: BlockchainTransaction): { text: string; isMost: boolean } | null {
   const fee = transaction.TxFeeString.defaultUnit
-  const isMost = fee === '0' && receiptOf(transaction) === 'pending' && !transaction.ConfirmBlock
+  const isMost = fee === '0' && receiptStateOf(transaction) === 'pending' && !transaction.ConfirmBlock
   const amount = isMost ? transaction.MaxFeeString?.defaultUnit : fee
   if (!amount || (isMost && amount === '0')) return null
   return { text: formatAmount(amount, transaction.feeSymbol), isMost }
@@ -131,7 +131,7 @@ export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, 
   const party = partyOf(transaction, tone)
   // The history of BNB also lists the other assets of its chain
   const asset = coin.isBNBChainToken && { symbol: transaction.TokenSymbol }
-  const row = { tone, amount, ...asset, party, state: receiptOf(transaction) }
+  const row = { tone, amount, ...asset, party, state: receiptStateOf(transaction) }
   if (transaction.isInternalTransaction) return { ...row, notes: [_t('txDetailPage_Internal.internalTx')] }
   const why = whyUnpaid(transaction)
   if (why) return { ...row, notes: [why] }

@@ -10,7 +10,7 @@ import { Amount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation/navigation'
 import { TokenCaveat } from '../token/AddressCaveat'
 import { StateIcon, stateText } from '../token/TokenTxListCell'
-import { changesAccount, isForeignNothing, receiptOf, whyUnpaid } from '../token/txRow'
+import { changesAccount, isForeignNothing, receiptStateOf, whyUnpaid } from '../token/txRow'
 import { findExchangeOrder } from './exchangeOrder'
 import { explorerButton, PartyView, RowView } from './parts'
 import { layouts, noteRow, type Party, type Row } from './rows'
@@ -59,14 +59,14 @@ function caveatOn({ transaction, ourAddress }: Props): string | null {
 function isPaidByOthers({ transaction, ourAddress }: Props): boolean {
   const isCoinBase = 'isCoinBase' in transaction && transaction.isCoinBase
   const isPlain = !isCoinBase && !transaction.T2TDExchangeOrder && !transaction.isNFTTransaction
-  const hasFailed = !isUnconfirmed(transaction) && receiptOf(transaction) === 'failed'
+  const hasFailed = !isUnconfirmed(transaction) && receiptStateOf(transaction) === 'failed'
   const isGood = !hasFailed && !caveatOn({ transaction, ourAddress })
   return isPlain && isGood && transaction.TxDirection(ourAddress) === 'RECEIPT'
 }
 
 /** How much has moved, which way, and what became of it. */
 function drawOutcome({ transaction, ourAddress, hidesAmount }: Props & { hidesAmount?: boolean }): ReactNode {
-  const state = isUnconfirmed(transaction) ? 'pending' : receiptOf(transaction)
+  const state = isUnconfirmed(transaction) ? 'pending' : receiptStateOf(transaction)
   const direction = state !== 'failed' && _t(directions[transaction.TxDirection(ourAddress)])
   const caveat = caveatOn({ transaction, ourAddress })
   return (
@@ -102,7 +102,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { canSendAgain: boo
   }
   private get isOpen(): boolean {
     const { transaction } = this.props
-    return transaction.isPoolTx || receiptOf(transaction) === 'pending'
+    return transaction.isPoolTx || receiptStateOf(transaction) === 'pending'
   }
   /** It gets its block, or its exchange goes on, while the user looks at it. */
   private keepAsking(): void {

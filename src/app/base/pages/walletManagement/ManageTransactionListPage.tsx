@@ -10,7 +10,7 @@ import { EmptyView } from '../../ui/controls'
 import { Amount, CoinIcon, headTail } from '../../ui/figures'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { StateMark } from '../token/TokenTxListCell'
-import { receiptOf, txRoute } from '../token/txRow'
+import { receiptStateOf, txRoute } from '../token/txRow'
 import { RecordListPage, SortWallet } from './RecordListPage'
 
 const nameOf = (coin: SentRecord['coin']) => (isNft(coin) ? (coin.Name ?? 'NFT') : coin.Symbol)
@@ -57,7 +57,7 @@ export class ManageTransactionListPage extends RecordListPage<SentRecord> {
             {isMasked ? '--' : _t('manageTxListPage.actionSend')} <b>{isMasked ? '--' : <Amount text={amount} />}</b>{' '}
             <span className="symbol">{nameOf(coin)}</span>
           </span>
-          <StateMark state={receiptOf(transaction)} />
+          <StateMark state={receiptStateOf(transaction)} />
         </span>
         <small className="pair">
           <span>{`${label}: ${headTail(address, 8, 8)}`}</span>
