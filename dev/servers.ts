@@ -78,12 +78,17 @@ export function localServers(servers: Servers): Plugin {
   return { name: 'local-servers', configureServer: mount, configurePreviewServer: mount }
 }
 
-/** Serves them alone on a free port, for tests without a browser. */
-export async function listen(servers: Servers): Promise<{ url: string; close(): void }> {
+/** Serves them alone on a free port. Pages of other origins may send only the headers in `allowed`, and without it read nothing. */
+export async function listen(servers: Servers, allowed?: string): Promise<{ url: string; close(): void }> {
   const serve = middleware(servers)
-  const server = createServer((request, response) =>
-    serve(request, response, (error?: unknown) => response.writeHead(error ? 500 : 404).end()),
-  )
+  const server = createServer((request, response) => {
+    if (allowed) {
+      response.setHeader('access-control-allow-origin', '*')
+      response.setHeader('access-control-allow-headers', allowed)
+      if (request.method === 'OPTIONS') return void response.end()
+    }
+    serve(request, response, (error?: unknown) => response.writeHead(error ? 500 : 404).end())
+  })
   // Key stretching can stop the process for seconds. The timer would then close a connection that a request has just taken
   server.keepAliveTimeout = 0
   serveSockets(servers, server)

@@ -11,9 +11,16 @@ declare module 'vitest' {
   }
 }
 
-async function build(...options: string[]): Promise<void> {
-  const program = spawn(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel=warn', ...options], {
+/** Builds the app into a folder, as a deployment with these settings does. */
+export async function build(folder: string, settings: object, ...options: string[]): Promise<void> {
+  const command = ['node_modules/vite/bin/vite.js', 'build', '--logLevel=warn', `--outDir=${folder}`, ...options]
+  const program = spawn(process.execPath, command, {
     stdio: 'inherit',
+    env: {
+      ...process.env,
+      NODE_ENV: 'production', // else React's development build is bundled
+      VITE_SETTINGS: JSON.stringify(settings),
+    },
   })
   endTogether(program)
   const [code] = await once(program, 'exit')
@@ -22,10 +29,9 @@ async function build(...options: string[]): Promise<void> {
 
 /** As the app ships, and with everything switched on. */
 export async function buildBoth(): Promise<void> {
-  process.env.NODE_ENV = 'production' // else React's development build is bundled
-  process.env.VITE_SETTINGS = JSON.stringify({ exchange: { okuTestChain: true } })
+  const settings = { exchange: { okuTestChain: true } }
   // What is to be deployed stays in `dist`, with its own settings
-  await Promise.all([build('--outDir=dist-test'), build('--mode=full', '--outDir=dist-full')])
+  await Promise.all([build('dist-test', settings), build('dist-full', settings, '--mode=full')])
 }
 
 /** Builds the app once for all browser tests. These wait for it in `built.ts`, while others run. */

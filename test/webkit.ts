@@ -61,17 +61,18 @@ export async function openWebKit(url: string) {
 
   const run = <A extends unknown[], T>(code: (...args: A) => T, ...args: A) =>
     call<T>('/execute/sync', { script: `return (${code})(...arguments)`, args })
-  const text = () => run(() => document.body.innerText)
+  const read = (selector: string) =>
+    run((all) => Array.from(document.querySelectorAll<HTMLElement>(all), ({ innerText }) => innerText), selector)
   /** A text is the whole name. */
   const act = (selector: string, name: string | RegExp, action: string, fields?: object) =>
     vi.waitFor(async () => {
       const control = await run(findControl, selector, typeof name === 'string' ? `^${name}$` : name.source)
-      if (!control) throw new Error(`No ${name} in:\n${await text()}`)
+      if (!control) throw new Error(`No ${name} in:\n${await read('body')}`)
       await call(`/element/${Object.values(control)[0]}/${action}`, fields)
     }, WAIT)
   return {
     run,
-    text,
+    read,
     reload: () => call('/refresh'),
     press: (name: string | RegExp) => act(':is(button, [role=button]):not(:disabled)', name, 'click'),
     type: (name: string, value: string) => act('input, textarea', name, 'value', { text: value }),
