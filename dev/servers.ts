@@ -78,7 +78,11 @@ export function localServers(servers: Servers): Plugin {
   return { name: 'local-servers', configureServer: mount, configurePreviewServer: mount }
 }
 
-/** Serves them alone on a free port. Pages of other origins may send only the headers in `allowed`, and without it read nothing. */
+/**
+ * Serves them alone on a free port.
+ *
+ * @param allowed the headers that pages of other origins may send. Without it these read no answer
+ */
 export async function listen(servers: Servers, allowed?: string): Promise<{ url: string; close(): void }> {
   const serve = middleware(servers)
   const server = createServer((request, response) => {
