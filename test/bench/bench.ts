@@ -262,7 +262,8 @@ const scanning = (home: Home) =>
 
 const isReady = () => !!globalThis.core?.RedEvave?.CurrentWallet
 /** The first run of a version writes each coin once more. */
-const isSettled = () => !!globalThis.core?.AppSetting?.setting.LastRunAppVersion
+const isSettled = () =>
+  !!globalThis.core?.RedEvave?.CurrentWallet && !!globalThis.core.AppSetting.setting.LastRunAppVersion
 const nothing = () => ({ code: 1000, message: 'nothing found', data: null })
 const coffee = { address: `0x${'c0ffee'.padEnd(40, '0')}`, tokenName: 'Coffee', symbol: 'COFFEE', decimals: 9 }
 /** Answers as late as a near server does. */
