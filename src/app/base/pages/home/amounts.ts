@@ -14,7 +14,7 @@ export function balanceText({ Balance, Decimal, isBalanceKnown }: BlockChainCoin
   return Decimal > 0 && !amount.includes('.') ? `${amount}.00` : amount
 }
 
-/** No price has come yet: that of OKU isn't kept, those of others are. A token without one among others is worth nothing. */
+/** No price has come yet: of the last ones, only OKU's isn't kept. A token that has none where others do is worth nothing. */
 function isUnpriced(coin: BlockChainCoin): boolean {
   if (coin._BalanceCache === '0') return false
   const prices = RedEvave.Blockchain.CoinPriceMgr.pricesOfChain(coin.BelongToChain)
