@@ -262,8 +262,7 @@ const scanning = (home: Home) =>
 
 const isReady = () => !!globalThis.core?.RedEvave?.CurrentWallet
 /** The first run of a version writes each coin once more. */
-const isSettled = () =>
-  !!globalThis.core?.RedEvave?.CurrentWallet && !!globalThis.core.AppSetting.setting.LastRunAppVersion
+const isSettled = () => !!globalThis.core?.AppSetting?.setting.LastRunAppVersion
 const nothing = () => ({ code: 1000, message: 'nothing found', data: null })
 const coffee = { address: `0x${'c0ffee'.padEnd(40, '0')}`, tokenName: 'Coffee', symbol: 'COFFEE', decimals: 9 }
 /** Answers as late as a near server does. */
@@ -299,6 +298,7 @@ export async function bench(): Promise<boolean> {
     await rich.visit((page) => recoverWallet({ page }), '', false)
     await home.change('dist-full') // only that build hands its models to a script
     const fill = (one: Home) => async (page: Page) => {
+      await page.waitForFunction(isReady)
       await page.waitForFunction(isSettled)
       await fillStores(page, one === rich ? much : usual)
     }

@@ -187,8 +187,6 @@ test('a payment beside others in one transaction has its own amount', async () =
 
 test('a transfer is found behind a hundred transactions that are none', async () => {
   sol.cleanAllInfo()
-  const data = new Uint8Array(12)
-  new DataView(data.buffer).setUint32(0, 2, true)
   const signatures = Array.from({ length: 102 }, (_, i) => base58.encode(new Uint8Array(64).fill(i + 1)))
   line.mockImplementation((_path, { method, params }) => {
     const [asked, { before = '', limit = 0 } = {}] = Object(params) as [string, { before?: string; limit?: number }?]
@@ -197,7 +195,7 @@ test('a transfer is found behind a hundred transactions that are none', async ()
       return { result: signatures.slice(next, next + limit).map((signature) => ({ signature })) }
     const place = signatures.indexOf(asked)
     const program = place % 101 === 0 ? '1'.repeat(32) : to
-    const instructions = [{ programIdIndex: 2, accounts: [0, 1], data: base58.encode(data) }]
+    const instructions = [{ programIdIndex: 2, accounts: [0, 1], data: moving(0n) }]
     const message = { accountKeys: [to, sol.Address!, program], instructions }
     const transaction = { signatures: [asked], message }
     return { result: { slot: 200 - place, blockTime: 1_700_000_000 - place, meta: { fee: 1, err: null }, transaction } }

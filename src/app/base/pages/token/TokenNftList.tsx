@@ -98,7 +98,7 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
 /** Of a line: a maker may have written ten thousand characters, which the browser would all lay out. */
 const MOST_SEEN = 200
 
-export function TokenNFTListCell({ nftoken, attempt }: { nftoken: NFT; attempt?: number }) {
+export function TokenNFTListCell({ nftoken, attempt }: { nftoken: NFT; attempt: number }) {
   const { Name, Description, Balance, hasLeft, isNorvikDAduriRC1155Token } = nftoken
   return (
     <button type="button" className="row" onClick={() => UIMgr.push('NonFungibleTokenInfoPage', { token: nftoken })}>
