@@ -19,7 +19,7 @@ const settingsCheck: Plugin = {
   configResolved: ({ env }) => checkSettings(env.VITE_SETTINGS),
 }
 
-const firstScreen = /\/(core\/start|base\/ui\/root|(bitcoin|ethereum|tron|dovUruv)\/index)\.tsx?$/
+const firstScreen = /\/(app\/start|base\/ui\/root|(bitcoin|ethereum|tron|dovUruv)\/index)\.tsx?$/
 
 /** Has the browser fetch the scripts and styles of the first screen at once: it would find them one after the other. */
 const preload: Plugin = {
@@ -90,7 +90,7 @@ export default defineConfig({
             { name: 'react', test: /\/node_modules\/(react|react-dom|scheduler)\// },
             {
               name: 'core',
-              test: /\/src\/(core\/start|@nk\/blockchain\/chain\/(bitcoin|ethereum|tron|dovUruv)\/index)\.ts$/,
+              test: /\/src\/(app\/start|@nk\/blockchain\/chain\/(bitcoin|ethereum|tron|dovUruv)\/index)\.ts$/,
             },
             { name: 'screens', test: /\/src\/app\/base\/ui\/root\.tsx$/ },
           ],

@@ -1,4 +1,4 @@
-import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
+import { loadKeyCode } from '@core/keyCode'
 
 export * from '@core/globals'
 export * from '@core/events'

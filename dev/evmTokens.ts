@@ -1,5 +1,5 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js'
-import { type baseAppConfig, present, type TokenList } from '@core/baseAppConfig'
+import { type baseAppConfig, present, type TokenList } from '@app/okuwallet/baseAppConfig'
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { CoinInfo, TokenInfo } from '@nk/blockchain/chain/Chain'

@@ -1,5 +1,5 @@
 import { AppConfig } from '@app/okuwallet/appConfig'
-import * as menus from '@core/baseAppConfig'
+import * as menus from '@app/okuwallet/baseAppConfig'
 import { BlockchainDef } from '@core/globals'
 import * as core from './core'
 import { offerEvmTokens } from './evmTokens'

@@ -6,7 +6,7 @@ const texts = source('app/base/texts/index.ts')
 /** They run once the whole pack is there: what has been scanned is dealt with after the scanner's page. */
 const later = [
   'app/base/routes.ts',
-  'core/laterServices.ts',
+  'app/laterServices.ts',
   'app/base/pages/home/qrDispatch.ts',
   'app/base/pages/home/scannedAddress.tsx',
 ].map(source)

@@ -19,7 +19,7 @@ function showFailure(reason: string): void {
 }
 
 try {
-  const { start } = await import('@core/start')
+  const { start } = await import('@app/start')
   const reason = await start()
   if (reason) showFailure(reason)
   else {

@@ -1,5 +1,5 @@
+import { redEvave } from '@app/redEvave'
 import { install, RedEvave, StoreMgr } from '@core/globals'
-import { redEvave } from '@core/redEvave'
 import { openStores } from '@store/storeMgr'
 
 /** Ends the app of a model test and starts it again from its disk. The histories are not read yet. */

@@ -1,6 +1,6 @@
 import type * as Library from '@noble/hashes/scrypt.js'
 import { vi } from 'vitest'
-import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
+import { loadKeyCode } from '@core/keyCode'
 
 // Each signature stretches the wallet's password anew, which took a third of these tests' processor time
 vi.mock('@noble/hashes/scrypt.js', async (importOriginal) => {

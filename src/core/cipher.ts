@@ -4,7 +4,7 @@ import { keccak_256 } from '@noble/hashes/sha3.js'
 import { bytesToHex, concatBytes, randomBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { base64 } from '@scure/base'
 import { SECOND } from './spans'
-import { cbc, ecb, gcm, scrypt } from '@nk/blockchain/chain/keyCode'
+import { cbc, ecb, gcm, scrypt } from './keyCode'
 import { scryptAside } from '../platform/scryptAside'
 
 /** A text is a person's password and is stretched; bytes are a key and are used as they are. */

@@ -1,5 +1,5 @@
-import { baseAppConfig, present } from '@core/baseAppConfig'
 import { _t, BlockchainDef } from '@core/globals'
+import { baseAppConfig, present } from './baseAppConfig'
 import { serverTable } from './networkConfig'
 
 export class AppConfig extends baseAppConfig {

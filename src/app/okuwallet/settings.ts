@@ -1,5 +1,5 @@
-import type { MultisigConfig } from '@core/baseAppConfig'
 import { isFields } from '../../core/fields.ts'
+import type { MultisigConfig } from './baseAppConfig'
 
 // Every setting of a deployment with its default. `VITE_SETTINGS`, one JSON text, lies over these.
 

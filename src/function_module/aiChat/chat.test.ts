@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { redEvave } from '@app/redEvave'
 import { install, RedEvave, StoreMgr } from '@core/globals'
-import { redEvave } from '@core/redEvave'
 import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
 import { ANSWER, chatServer } from '../../../dev/chat'

@@ -1,4 +1,4 @@
-import type { ApeStakeConfig } from '@core/baseAppConfig'
+import type { ApeStakeConfig } from '@app/okuwallet/baseAppConfig'
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { apeStaker } from './apeStaker'

@@ -1,5 +1,5 @@
 import type { Abi } from 'viem'
-import type { TokenList } from '@core/baseAppConfig'
+import type { TokenList } from '@app/okuwallet/baseAppConfig'
 import type { StoreManager } from '@store/storeMgr'
 import type { BlockChainCoin, KindFlag } from '../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'

@@ -1,6 +1,6 @@
 import { keccak_256 } from '@noble/hashes/sha3.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
-import { HDKey, secp256k1 } from './keyCode'
+import { HDKey, secp256k1 } from '@core/keyCode'
 import type * as keystore from './keystore'
 import { registered } from './registry'
 import { encodeWif, publicKeyToAddress } from './utxo/address'

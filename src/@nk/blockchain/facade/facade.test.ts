@@ -1,6 +1,6 @@
 import { listen } from '../../../../dev/servers'
+import { redEvave } from '@app/redEvave'
 import { install, RedEvave } from '@core/globals'
-import { redEvave } from '@core/redEvave'
 import { DAY } from '@core/spans'
 import { openWorld } from '@test/world'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'

@@ -1,7 +1,7 @@
 import { openDB } from 'idb'
 import { expect, test, vi } from 'vitest'
+import { redEvave } from '@app/redEvave'
 import { AppConfig, AppSetting, install, RedEvave, StoreMgr } from '@core/globals'
-import { redEvave } from '@core/redEvave'
 import { restart } from '@test/restart'
 import { openWorld } from '@test/world'
 import { BTCNetwork } from '../chain/bitcoin/BTCNetwork'

@@ -1,4 +1,4 @@
-import type { MultisigConfig } from '@core/baseAppConfig'
+import type { MultisigConfig } from '@app/okuwallet/baseAppConfig'
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, AppConfig, BlockchainDef, BlockchainIcon, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'

@@ -1,4 +1,4 @@
-import type { MultisigConfig, TokenList } from '@core/baseAppConfig'
+import type { MultisigConfig, TokenList } from '@app/okuwallet/baseAppConfig'
 import { AppConfig } from '@core/globals'
 import { type ChainKey, chains } from '../chain/chains'
 

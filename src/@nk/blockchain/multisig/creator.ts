@@ -1,4 +1,4 @@
-import type { MultisigConfig } from '@core/baseAppConfig'
+import type { MultisigConfig } from '@app/okuwallet/baseAppConfig'
 import { _t, RedEvave } from '@core/globals'
 import { MINUTE } from '@core/spans'
 import { timeLimit } from '@core/timeLimit'

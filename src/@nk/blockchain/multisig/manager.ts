@@ -1,4 +1,4 @@
-import type { MultisigConfig } from '@core/baseAppConfig'
+import type { MultisigConfig } from '@app/okuwallet/baseAppConfig'
 import { Tools } from '@core/tools'
 import type { EvmLine } from '../chain/evm/source'
 import { entriesOf } from './chains'

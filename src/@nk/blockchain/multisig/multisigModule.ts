@@ -1,4 +1,4 @@
-import type { MultisigConfig } from '@core/baseAppConfig'
+import type { MultisigConfig } from '@app/okuwallet/baseAppConfig'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { chainAddressToMachineAddress } from '../chain/blockchainTools'

@@ -1,6 +1,6 @@
+import { secp256k1 } from '@core/keyCode'
 import { Tools } from '@core/tools'
 import { chains } from '../chain/chains'
-import { secp256k1 } from '../chain/keyCode'
 import { evmAddress } from '../chain/keys'
 import { messageDigest } from '../chain/tron/sign'
 

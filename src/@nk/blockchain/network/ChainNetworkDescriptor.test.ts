@@ -1,5 +1,5 @@
+import { redEvave } from '@app/redEvave'
 import { AppConfig, AppSetting, install, RedEvave } from '@core/globals'
-import { redEvave } from '@core/redEvave'
 import { openWorld } from '@test/world'
 import { beforeAll, expect, test } from 'vitest'
 import { registered } from '../chain/registry'

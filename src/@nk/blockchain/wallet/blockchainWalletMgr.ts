@@ -10,11 +10,11 @@ import {
   StoreMgr,
 } from '@core/globals'
 import { fieldsOf, textOf } from '@core/fields'
+import { loadKeyCode } from '@core/keyCode'
 import { pause, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { keepStorage } from '../../../platform/storage'
 import type { DUDWallet as CardWallet } from '../card/DUDWallet'
-import { loadKeyCode } from '../chain/keyCode'
 import { registered, type WalletType } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'

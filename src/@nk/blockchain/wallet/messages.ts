@@ -1,7 +1,7 @@
 import { bytesToHex, concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
+import { secp256k1 } from '@core/keyCode'
 import { Tools } from '@core/tools'
 import type { TypedDataDefinition } from 'viem'
-import { secp256k1 } from '../chain/keyCode'
 import { signDigest } from '../chain/utxo/signature'
 
 type Fields = readonly { readonly name: string; readonly type: string }[]

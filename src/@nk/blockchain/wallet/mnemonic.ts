@@ -1,12 +1,12 @@
 import { concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
-import { Tools } from '@core/tools'
 import {
   generateMnemonic,
   mnemonicToSeed as mnemonicToSeedInSteps,
   mnemonicToSeedSync,
   validateMnemonic,
   wordlists,
-} from '../chain/keyCode'
+} from '@core/keyCode'
+import { Tools } from '@core/tools'
 
 export type MnemonicLanguage = keyof typeof wordlists
 

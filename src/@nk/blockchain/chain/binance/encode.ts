@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, concatBytes, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js'
+import { secp256k1 } from '@core/keyCode'
 import { Tools } from '@core/tools'
-import { secp256k1 } from '../keyCode'
 import { BinanceUtil, decodeAddress } from './util'
 
 // Amino, Tendermint's encoding before protobuf: https://github.com/tendermint/go-amino. What is signed is sorted JSON

@@ -1,5 +1,5 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
-import { secp256k1 } from '../keyCode'
+import { secp256k1 } from '@core/keyCode'
 import { hexText } from '../hexText'
 import { unitsOf, valueFormatter } from '../units'
 import { type AddressNet, decodeAddress, decodeSegWit, hash160, hashToAddress, segWitAddress } from '../utxo/address'

@@ -1,7 +1,7 @@
 import { keccak_256 } from '@noble/hashes/sha3.js'
 import { bytesToHex, concatBytes, hexToBytes } from '@noble/hashes/utils.js'
 import type { Hex } from 'viem'
-import { secp256k1 } from '../keyCode'
+import { secp256k1 } from '@core/keyCode'
 import { encodeRlp, type Rlp } from './rlp'
 
 // Transactions as Ethereum signs them: with a chain's id by EIP-155, with a priority fee by EIP-1559

@@ -1,7 +1,7 @@
 import { keccak_256 } from '@noble/hashes/sha3.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
+import { secp256k1 } from '@core/keyCode'
 import { Tools } from '@core/tools'
-import { secp256k1 } from '../keyCode'
 import { joinSignature, type RawTxInfo, type Signature, type SignedTransaction, signingHash } from './codec'
 import { decodeRlp } from './rlp'
 

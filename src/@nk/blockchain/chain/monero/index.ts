@@ -1,6 +1,6 @@
 import { loadDeviceKey } from '@core/deviceKey'
+import { loadKeyCode } from '@core/keyCode'
 import type { AccountChain } from '../account/AccountChain'
-import { loadKeyCode } from '../keyCode'
 import { bip44 } from '../keys'
 import XMR from './coin/icon/xmr.svg'
 import { MoneroXMR } from './coin/MoneroXMR'

@@ -1,9 +1,9 @@
 import { equalBytes } from '@noble/curves/utils.js'
 import { sha512 } from '@noble/hashes/sha2.js'
 import { bytesToHex, concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
+import { secp256k1 } from '@core/keyCode'
 import { Tools } from '@core/tools'
 import { bigEndian } from '../account/bytes'
-import { secp256k1 } from '../keyCode'
 import { accountIdOf, RippleUtil } from './util'
 
 // The ledger's binary format: https://xrpl.org/docs/references/protocol/binary-format

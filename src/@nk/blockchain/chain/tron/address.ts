@@ -2,7 +2,7 @@ import { sha256 } from '@noble/hashes/sha2.js'
 import { keccak_256 } from '@noble/hashes/sha3.js'
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { createBase58check } from '@scure/base'
-import { secp256k1 } from '../keyCode'
+import { secp256k1 } from '@core/keyCode'
 
 // An address is the byte 41 and the 20 bytes that contracts know. People see it in Base58Check, where letter case counts.
 const base58 = createBase58check(sha256)

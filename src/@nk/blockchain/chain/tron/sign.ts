@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { keccak_256 } from '@noble/hashes/sha3.js'
 import { bytesToHex, concatBytes, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js'
-import { secp256k1 } from '../keyCode'
+import { secp256k1 } from '@core/keyCode'
 import { addressFromPublicKey } from './address'
 import { contracts, Raw, Transaction, type ValueOf } from './protobuf.ts'
 

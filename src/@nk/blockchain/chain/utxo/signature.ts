@@ -1,5 +1,5 @@
 import { concatBytes } from '@noble/hashes/utils.js'
-import { secp256k1 } from '../keyCode'
+import { secp256k1 } from '@core/keyCode'
 
 const options = { prehash: false, lowS: true, format: 'der' } as const
 

@@ -1,6 +1,6 @@
 import { CreditCard, Hash, Nfc, RotateCcw, ScanSearch, WandSparkles, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { RenderCardWalletUtilCellTag } from '@core/baseAppConfig'
+import type { RenderCardWalletUtilCellTag } from '@app/okuwallet/baseAppConfig'
 import { _t, AppConfig } from '@core/globals'
 import { NFCManager } from '@nk/blockchain/card/nfcManager'
 import type { Destination } from '../../routes'

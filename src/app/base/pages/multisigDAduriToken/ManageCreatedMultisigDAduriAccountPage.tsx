@@ -1,6 +1,6 @@
 import { Users } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
-import type { MultisigConfig } from '@core/baseAppConfig'
+import type { MultisigConfig } from '@app/okuwallet/baseAppConfig'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import { LIMIT } from '@core/spans'

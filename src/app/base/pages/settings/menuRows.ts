@@ -41,7 +41,7 @@ import type {
   RenderToolsPageCellTag,
   RenderUserHomePageMenuTag,
   RenderWalletSettingPageMenuTag,
-} from '@core/baseAppConfig'
+} from '@app/okuwallet/baseAppConfig'
 import { _t, AppConfig, AppSetting, BlockchainDef } from '@core/globals'
 import type { AppSettings } from '@core/settings'
 import type { PlainRoute } from '../../routes'

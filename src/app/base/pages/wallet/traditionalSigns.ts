@@ -1,5 +1,5 @@
 import { wordlist as traditional } from '@scure/bip39/wordlists/traditional-chinese.js'
-import { wordlists } from '@nk/blockchain/chain/keyCode'
+import { wordlists } from '@core/keyCode'
 
 /** Each simplified sign with what people also write for it. The traditional list has one form of each. */
 const FURTHER =

@@ -1,5 +1,5 @@
 import { _t } from '@core/globals'
-import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
+import { loadKeyCode } from '@core/keyCode'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { Page } from '../../ui/BasePage'
 import { type PinCodePad, type PinPadOptions, RESULT } from '../../ui/PinCodeView'

@@ -1,11 +1,11 @@
-import { BlockchainDef } from './globals'
-import { SECOND } from './spans'
-import { tags } from './tools'
+import { BlockchainDef } from '@core/globals'
+import { SECOND } from '@core/spans'
+import { tags } from '@core/tools'
 import { hasNfts, isEvmChain } from '@nk/blockchain/chain/blockchainTools'
 import type { Abi, TokenInfo } from '@nk/blockchain/chain/Chain'
 import type { ExchangeSetting } from '@function_module/exchange/T2TDExchanger'
-import { settings } from '@app/okuwallet/settings'
-import type { NetworkConfig } from '@app/okuwallet/networkConfig'
+import type { NetworkConfig } from './networkConfig'
+import { settings } from './settings'
 
 export const APP_VERSION = '5.0.2'
 
