@@ -3,6 +3,8 @@
 
 /** By the text in whose place it stands. */
 const standIns = new WeakMap<Node, Node>()
+/** Browsers put their translations into such elements. The app has none of its own. */
+const translations = document.getElementsByTagName('font')
 
 /** Some translators insert theirs before they take the text away, others after. */
 function findStandIns(changes: readonly MutationRecord[]): void {
@@ -29,7 +31,7 @@ function findStandIns(changes: readonly MutationRecord[]): void {
 /** What the page has in its place. */
 function placeOf(node: Node): Node {
   let place = node
-  while (!place.parentNode && standIns.has(place)) place = standIns.get(place)!
+  while (!place.isConnected && standIns.has(place)) place = standIns.get(place)!
   return place
 }
 /** The child of that parent which holds it: others wrap the text. */
@@ -53,9 +55,13 @@ Object.assign(Node.prototype, {
 Object.defineProperty(Node.prototype, 'nodeValue', {
   ...nodeValue,
   set(this: Node, value: string | null) {
-    const place = placeOf(this)
-    if (place !== this) place.parentNode?.replaceChild(this, place)
     nodeValue.set!.call(this, value)
+    const place = placeOf(this)
+    if (place === this && translations.length === 0) return
+    // In a new text: the translation of the old one may still come, and translators take no text twice
+    const text = this.cloneNode()
+    place.parentNode?.replaceChild(text, place)
+    standIns.set(this, text)
   },
 })
 

@@ -29,7 +29,7 @@ test('texts that any kind of page translator has replaced can be changed, preced
         (text: Text, word: string) => {
           const { parentNode, nextSibling } = text
           text.remove()
-          parentNode!.insertBefore(create(word), nextSibling)
+          parentNode?.insertBefore(create(word), nextSibling)
         },
       ]
     })
@@ -44,7 +44,8 @@ test('texts that any kind of page translator has replaced can be changed, preced
       await new Promise(requestAnimationFrame)
       const steps = [
         () => (two.nodeValue = 'II'),
-        () => translate(two, '<II>'),
+        () => translate(two, '<2>'), // the answer for its former words
+        () => translate(document.evaluate('.//text()[.="II"]', line).iterateNext() as Text, '<II>'),
         () => line.insertBefore(new Text('+'), three),
         () => line.removeChild(one),
         () => (three.nodeValue = 'III'),
@@ -61,5 +62,5 @@ test('texts that any kind of page translator has replaced can be changed, preced
     }
     return results
   })
-  expect(seen).toEqual(Array(10).fill('<1><2><3> <1>II<3> <1><II><3> <1><II>+<3> <II>+<3> <II>+III +III'))
+  expect(seen).toEqual(Array(10).fill('<1><2><3> <1>II<3> <1>II<3> <1><II><3> <1><II>+<3> <II>+<3> <II>+III +III'))
 })
