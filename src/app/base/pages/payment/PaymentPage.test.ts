@@ -731,6 +731,16 @@ test('a shop hears of a payment that pays others, too', () => {
   expect([feedbackOn(shop, friend), feedbackOn(friend)]).toEqual([SendFeedback, null])
 })
 
+test('a shop whose code has its address in capitals hears of a token’s payment, too', () => {
+  const SendFeedback = { OrderID: '1', Url: 'https://shop.example' }
+  const address = 'bc1qar0srrr7xfkvy5l643lydnw9re59gtzzwf5mdq'
+  const token = coin(BlockchainDef.TOKEN_INFO.OMNI!.USDT!, '500000000')
+  const form = new PaymentBTCPage({ token, txInfo: { ToAddress: address.toUpperCase(), SendFeedback } } as never)
+  const transaction = { ToAddress: address } as BlockchainTransaction
+  filled(form, { inputAddress: address })['note'](transaction)
+  expect(transaction.SendFeedback).toEqual(SendFeedback)
+})
+
 const json = (fields: object) => JSON.stringify({ address: other, amount: '1.5', symbol: 'ETH', ...fields })
 test.each([
   [other, { address: other }],

@@ -388,7 +388,7 @@ export abstract class PaymentPage<
     // A shop must not learn of a payment to somebody else. Its new code takes the place of the old one
     const receivers = [inputAddress, ...receiversOf(transaction)]
     const isPaid = (request: TxInfo | null | undefined) =>
-      receivers.some((receiver) => this.Token.isSameAddress(request?.ToAddress, receiver))
+      receivers.some((receiver) => this.Token.isSameAddress(plainAddress(request?.ToAddress ?? ''), receiver))
     transaction.SendFeedback = [this.qrCodeTxInfo, this.props.txInfo].find(isPaid)?.SendFeedback ?? null
     if (transaction.isUnFinish) transaction.saveToDataBase() // partners may sign after a restart
   }

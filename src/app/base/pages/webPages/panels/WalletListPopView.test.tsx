@@ -15,11 +15,11 @@ test('a site can write coins into the wallet’s panel, but no sentence', async 
   expect([drawn.includes('BTC'), drawn.includes('ETH'), drawn.includes('checked')]).toEqual([true, true, false])
 })
 
-test('the panel hides what the wallet’s PIN hides', async () => {
+test('the panel hides what the wallet’s PIN hides, and shows no balance that nobody has told', async () => {
   const { wallet } = await openWorld()
-  const coin = { Symbol: 'ETH', Balance: { defaultUnit: '12.5' } } as BlockChainCoin
-  const shown = () => renderToStaticMarkup(<Balance wallet={wallet} coin={coin} />).includes('12.5')
-  expect(shown()).toBe(true)
+  const coin = { Symbol: 'ETH', Balance: { defaultUnit: '12.5' }, isBalanceKnown: true } as BlockChainCoin
+  const shown = (one = coin) => renderToStaticMarkup(<Balance wallet={wallet} coin={one} />).includes('12.5')
+  expect([shown(), shown({ ...coin, isBalanceKnown: false } as BlockChainCoin)]).toEqual([true, false])
   await wallet.setPinCode('482916')
   expect(shown()).toBe(false)
 })
