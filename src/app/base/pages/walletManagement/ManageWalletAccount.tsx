@@ -7,7 +7,7 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { copySecret } from '../../ui/copySecret'
-import { Amount } from '../../ui/figures'
+import { Amount, UNKNOWN } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation/navigation'
 import { textPrompt } from '../../ui/prompts'
 import { PullRefresh } from '../../ui/lists/PullRefresh'
@@ -135,6 +135,7 @@ function WalletListCell({ wallet, isPinLocked, onCellClicked }: CellProps) {
   const coins = wallet.HoldingChainCoin
   const symbols = coins.slice(0, NAMED_COINS).map(({ Symbol }) => Symbol)
   const Badge = walletKindIcons[wallet.WalletType]
+  const worth = isPinLocked ? '----.--' : totalValueText(coins)
   return (
     <div className="card">
       <button type="button" className="row wallet" onClick={onCellClicked}>
@@ -148,8 +149,11 @@ function WalletListCell({ wallet, isPinLocked, onCellClicked }: CellProps) {
         </span>
         <ChevronRight />
         <span className="worth">
-          {isPinLocked && <Lock role="img" aria-label={_t('settingPage.enablePinCode')} />}≈{' '}
-          <b>{isPinLocked ? '----.--' : <Amount text={totalValueText(coins)} />}</b>{' '}
+          {isPinLocked && <Lock role="img" aria-label={_t('settingPage.enablePinCode')} />}
+          {worth !== UNKNOWN && '≈ '}
+          <b>
+            <Amount text={worth} />
+          </b>{' '}
           <small>{AppSetting.ShowCoinValue}</small>
         </span>
       </button>

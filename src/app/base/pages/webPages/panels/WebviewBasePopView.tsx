@@ -6,7 +6,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { IconButton } from '../../../ui/controls'
 import { Address } from '../../../ui/Address'
 import { Amount } from '../../../ui/figures'
-import { HIDDEN } from '../../home/amounts'
+import { balanceText, HIDDEN } from '../../home/amounts'
 import { type PanelCallback, USER_CANCEL } from '../requests'
 import './panels.css'
 
@@ -96,7 +96,7 @@ export function Fact({ label, value, children }: { label: string; value?: ReactN
 
 /** What a PIN hides on the home, no site's panel shows. */
 export function Balance({ wallet, coin }: Pick<WalletFactProps, 'wallet' | 'coin'>) {
-  return <Amount text={wallet?.PinCode ? HIDDEN : coin.Balance.defaultUnit} unit={coin.Symbol} />
+  return <Amount text={wallet?.PinCode ? HIDDEN : balanceText(coin)} unit={coin.Symbol} />
 }
 
 /** Whose key signs. */
