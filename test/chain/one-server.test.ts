@@ -70,6 +70,19 @@ test.each(['BTC', 'OKU', 'USDT (OMNI)'])('%s is not gone while the index begins 
   expect(Number(balance)).toBeGreaterThan(0)
 })
 
+test.each(['BTC', 'OKU'])('nor is %s that was seen only while Ethereum was silent', async (name) => {
+  const owner = await createWallet(PASSWORD, `silence ${name}`)
+  const coin = coinOf(owner, name)!
+  await ledgers[name]!.fund(coin.Address!)
+  await ledgers[name]!.mine()
+  const silence = new Promise<void>((end) => onTestFinished(() => end()))
+  fault = (_, real, fields) => ('ethAddress' in fields ? silence.then(real) : real())
+  void owner.updateHoldingChainCoinBalance()
+  await vi.waitFor(() => expect(coin.recentTransactions).toHaveLength(1), 30_000)
+  fault = beginsAnew
+  await expect(coin.getListedBalance()).rejects.toThrow('No answer')
+})
+
 test.each(['BTC', 'OKU', 'ETH'])(
   'a payment of %s stays what it was meanwhile, with and without its block',
   async (name) => {

@@ -363,7 +363,7 @@ export class BlockChainCoin<
   getListedBalance(): Promise<unknown> {
     return this.getBalance()
   }
-  /** Asked once all coins of a list have their balances. Never rejects. */
+  /** Asked once all coins of a line have their balances. Never rejects. */
   async learnBlocks(): Promise<void> {}
   /** `reload` asks for the newest page anew, whatever is known. */
   getTransactionList(reload = false): Promise<T[]> {

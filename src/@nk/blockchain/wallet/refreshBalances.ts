@@ -32,6 +32,8 @@ export async function refreshBalances(
     // Longest ago first: a refresh that was cut off goes on, whatever came of its questions
     for (const coin of ofLine.toSorted((one, other) => ageOf(one) - ageOf(other)))
       if (!recent.has(coin) && goesOn()) await ask(coin)
+    // Nobody waits for the lists, which may hang where balances don't, and these for no other line, which may be slow
+    void learnBlocks(ofLine, goesOn)
   }
   const lines = new Map<unknown, BlockChainCoin[]>()
   for (const coin of coins) {
@@ -39,8 +41,6 @@ export async function refreshBalances(
     lines.set(line, [...(lines.get(line) ?? []), coin])
   }
   await Promise.all(Array.from(lines.values(), askLine))
-  // Nobody waits for the lists, which may hang where balances don't
-  for (const ofLine of lines.values()) void learnBlocks(ofLine, goesOn)
   if (reasons.length > 0) Tools.logJson('updateHoldingChainCoinBalance error:', reasons)
   return reasons.length === 0
 }
