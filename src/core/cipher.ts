@@ -14,7 +14,7 @@ const STRETCH = { logN: 15, r: 8, p: 1 }
 const MAX_LOG_N = 18 // 256 MiB: a damaged text must not exhaust a phone
 const SALT = 16
 const NONCE = 12
-const KEPT_FOR = SECOND
+const KEPT_FOR = 10 * SECOND // the next step comes late where the browser doesn't compile scripts
 
 interface Stretched {
   password: string
@@ -30,12 +30,14 @@ const workOf = (password: string, header: Uint8Array): Parameters<typeof scrypt>
   { N: 2 ** header[0]!, r, p, dkLen: 32 },
 ]
 
+const newHeader = () => concatBytes(Uint8Array.of(STRETCH.logN), randomBytes(SALT))
+
 /** Testing a password, deciphering and signing follow one another: together they cost one stretch. */
 function stretch(password: string, header?: Uint8Array): Stretched {
   // A text that was read may be weaker or costlier than the build's: a new one never takes its strength
   const fits = (kept: Uint8Array) => (header ? bytesToHex(kept) === bytesToHex(header) : kept[0] === STRETCH.logN)
   if (last?.password === password && fits(last.header)) return last
-  header ??= concatBytes(Uint8Array.of(STRETCH.logN), randomBytes(SALT))
+  header ??= newHeader()
   return keep({ password, header, key: scrypt(...workOf(password, header)) })
 }
 function keep(stretched: Stretched): Stretched {
@@ -46,10 +48,10 @@ function keep(stretched: Stretched): Stretched {
   return stretched
 }
 
-/** Has the key of a text ready for what deciphers it at once, which would else stop the screen. */
-export async function stretchAside(cipherText: string, password: string): Promise<void> {
+/** Has the key ready for what deciphers that text, or enciphers new ones, at once: it would else stop the screen. */
+export async function stretchAside(password: string, cipherText?: string): Promise<void> {
   try {
-    const header = base64.decode(cipherText).slice(0, 1 + SALT)
+    const header = cipherText === undefined ? newHeader() : base64.decode(cipherText).slice(0, 1 + SALT)
     const key = header[0]! > MAX_LOG_N ? null : await scryptAside(...workOf(password, header))
     if (key) keep({ password, header, key })
   } catch (error) {

@@ -171,7 +171,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
    * that the next signature finds its key.
    */
   async checkPassword(password: string): Promise<boolean> {
-    if (password) await Tools.stretchAside(this.PasswordHash, password)
+    if (password) await Tools.stretchAside(password, this.PasswordHash)
     if (!this.isPasswordCorrect(password)) return false
     if (this.isUnchecked) await this.renewAddresses(password).catch(() => {}) // it was logged
     return true

@@ -23,6 +23,7 @@ export class hdWalletAccountMgr {
     if (!Name || !Mnemonic?.str || !Password) throw new Error('Miss input parameters!!')
     const { str, language: MnemonicLanguage } = Mnemonic
     if (!HDWallet.isValidMnemonic(str, MnemonicLanguage)) throw new Error('The mnemonic is invalid')
+    await Tools.stretchAside(Password)
 
     const wallet = new HDWallet({
       Name,
