@@ -147,6 +147,14 @@ test('a script that doesn’t come is told by the page itself, in the language o
   await page.getByRole('tab').first().waitFor()
 })
 
+test('who has switched scripts off reads that the wallet needs them', async () => {
+  const app = await openApp()
+  const page = await app.page.context().browser()!.newPage({ javaScriptEnabled: false })
+  await page.goto(app.url)
+  expect(await page.innerText('body')).toContain('The wallet needs JavaScript') // `getByText` leaves out <noscript>
+  await page.close()
+})
+
 test('a second tab says why it stays closed, however late its texts come', async () => {
   const app = await openApp()
   const second = await app.page.context().newPage()

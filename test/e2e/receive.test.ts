@@ -21,11 +21,13 @@ test('another reader gets the address, and what is asked for, from the codes on 
   const code = page.locator('.page').last().locator('.qr')
   await page.getByRole('heading', { name: 'My ETH address' }).waitFor()
   await expect.poll(async () => readCode(await code.screenshot())).toBe(address)
-  // Chrome for Android can darken sites
+  // Browsers can darken sites, and heed what these say of it only where the phone is dark, too
   const browser = await page.context().newCDPSession(page)
-  await page.emulateMedia({ colorScheme: 'dark' })
   await browser.send('Emulation.setAutoDarkModeOverride', { enabled: true })
-  expect(await readCode(await code.screenshot())).toBe(address)
+  for (const colorScheme of ['light', 'dark'] as const) {
+    await page.emulateMedia({ colorScheme })
+    expect(await readCode(await code.screenshot())).toBe(address)
+  }
 
   await page.getByText('only over the Ethereum network').waitFor()
 

@@ -34,6 +34,7 @@ export function QRCode({ value, logo = Images.logo, errorCorrectionLevel = 'L' }
   const middle = (length * (1 - LOGO)) / 2
   return (
     <svg className="qr" role="img" aria-label="QR" viewBox={`0 0 ${length} ${length}`}>
+      <rect width={length} height={length} />
       <path d={path} fill="currentColor" shapeRendering="crispEdges" />
       {logo && <image href={logo} x={middle} y={middle} width={length * LOGO} height={length * LOGO} />}
     </svg>
