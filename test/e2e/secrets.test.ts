@@ -315,6 +315,8 @@ test('no screen needs more than the content security policy allows', async () =>
   })
   expect(screens).toBeGreaterThan(30)
   expect(broken).toEqual([])
+  const policy = await page.evaluate(async () => (await fetch('/')).headers.get('Content-Security-Policy'))
+  expect(await readFile('docs/nginx.conf', 'utf8'), 'the sample for servers').toContain(`"${policy}"`)
   await page.evaluate(() => {
     const script = document.createElement('script')
     script.textContent = 'document.title = "taken over"'
