@@ -1,6 +1,7 @@
 import { HDKey } from '@scure/bip32'
 import { p2pkh } from '@scure/btc-signer'
 import { HDNodeWallet, Mnemonic } from 'ethers'
+import { TronWeb } from 'tronweb'
 import { expect, test, vi } from 'vitest'
 import { openApp } from '../app'
 import { fillStores } from '../bench/state'
@@ -16,8 +17,8 @@ test('twelve words and their password give the addresses that other wallets find
   await recoverWallet(app)
   const addresses = () =>
     app.page.evaluate(() => {
-      const { HoldingChainCoinETH, HoldingChainCoinBTC } = core.RedEvave.CurrentWallet!
-      return { ETH: HoldingChainCoinETH?.Address, BTC: HoldingChainCoinBTC?.Address }
+      const { HoldingChainCoinETH, HoldingChainCoinBTC, HoldingChainCoinTRX } = core.RedEvave.CurrentWallet!
+      return { ETH: HoldingChainCoinETH?.Address, BTC: HoldingChainCoinBTC?.Address, TRX: HoldingChainCoinTRX?.Address }
     })
 
   const seed = Mnemonic.fromPhrase(WORDS, PASSWORD).computeSeed()
@@ -25,6 +26,7 @@ test('twelve words and their password give the addresses that other wallets find
   const expected = {
     ETH: HDNodeWallet.fromSeed(seed).derivePath("m/44'/60'/0'/0/0").address.toLowerCase(),
     BTC: p2pkh(key.publicKey!).address,
+    TRX: TronWeb.fromMnemonic(WORDS, "m/44'/195'/0'/0/0", PASSWORD).address,
   }
   expect(await addresses()).toEqual(expected)
   await app.restart()
