@@ -42,7 +42,7 @@ const preload: Plugin = {
       return [
         ...Array.from(files, (file) => ({ rel: 'modulepreload', href: `/${file}` })),
         ...Array.from(styles, (file) => ({ rel: 'preload', as: 'style', crossorigin: true, href: `/${file}` })),
-      ].map((attrs) => ({ tag: 'link', attrs }))
+      ].map((attrs) => ({ tag: 'link', attrs, injectTo: 'head' })) // a page names its encoding in its first kilobyte
     },
   },
 }
@@ -83,6 +83,8 @@ export default defineConfig({
     // A list of scripts for each of some 200 pages would weigh on the first screen; they come from the phone's cache
     modulePreload: false,
     rolldownOptions: {
+      // Monero's core names modules of Node, which it uses only there
+      onLog: (level, log, print) => /externalized.*MyMoneroClient_WASM/.test(log.message) || print(level, log),
       output: {
         codeSplitting: {
           groups: [

@@ -1,5 +1,6 @@
 import { createVirtualMachineBCH, createVirtualMachineXEC, decodeTransactionUnsafe } from '@bitauth/libauth'
-import { LockingScript, Spend, Transaction } from '@bsv/sdk'
+import { LockingScript, Spend } from '@bsv/sdk/script'
+import { Transaction } from '@bsv/sdk/transaction'
 import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { blake2b } from '@noble/hashes/blake2.js'
 import { hex } from '@scure/base'
