@@ -49,8 +49,8 @@ export async function openWebKit(url: string) {
 
   const ask = async <T>(method: 'POST' | 'DELETE', path: string, fields?: object): Promise<T> => {
     const answer = await fetch(`http://127.0.0.1:${port}/session${path}`, { method, body: JSON.stringify(fields) })
-    const { value } = (await answer.json()) as { value: T & { message: string } }
-    if (!answer.ok) throw new Error(value.message)
+    const { value } = (await answer.json()) as { value: T & { error: string; message: string } }
+    if (!answer.ok) throw new Error(`${value.error}: ${value.message}`)
     return value
   }
   const { sessionId } = await vi.waitFor(() => ask<{ sessionId: string }>('POST', '', { capabilities: {} }), WAIT)
