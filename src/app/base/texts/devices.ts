@@ -70,7 +70,7 @@ export const devices = {
       'The device can send all pages at once, so that you need not scan each.',
       '设备可以一次发送全部内容，无需逐页扫描。',
       '裝置可以一次傳送全部內容，無需逐頁掃描。',
-      'デバイスから全ページをまとめて受け取れます。1 枚ずつ読み取る必要はありません。',
+      'デバイスから全ページをまとめて受け取れます。1\u00a0枚ずつ読み取る必要はありません。',
     ],
     grantedBleToConnect: ['Allow', '允许', '允許', '許可する'],
     deniedBleToConnect: ['No Bluetooth', '不使用蓝牙', '不使用藍牙', '使わない'],

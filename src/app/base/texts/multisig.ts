@@ -35,7 +35,7 @@ export const multisig = {
     holdersNumber: ['Partners', '共管人数', '共管人數', '共同管理者数'],
     signersNumber: ['Signatures', '签名数', '簽名數', '署名数'],
     chooseHoldersNumber: ['Partners:', '共管人数:', '共管人數:', '共同管理者数:'],
-    chooseSignersNumber: ['signatures needed:', '所需签名数:', '所需簽名數:', '必要な署名数:'],
+    chooseSignersNumber: ['signatures needed:', '所需签名数:', '所需簽名數:', '署名数:'],
     signExplain: [
       'Paying takes that many signatures. If too many partners lose their keys, the money is lost.',
       '付款需要这么多签名。若太多共管人丢失密钥，资金将无法取出。',

@@ -149,7 +149,7 @@ export const payment = {
       'Nothing was sent: this phone is full. Delete photos or apps, but never this app’s or the browser’s data: your wallets are in it.',
       '未发送任何款项：手机存储空间已满。请删除照片或其他应用，但切勿清除本应用或浏览器的数据：您的钱包就在其中。',
       '未傳送任何款項：手機儲存空間已滿。請刪除照片或其他應用程式，但切勿清除本應用程式或瀏覽器的資料：您的錢包就在其中。',
-      '送金していません。端末の空き容量がありません。写真やほかのアプリを削除してください。ただし、このアプリやブラウザーのデータは消去しないでください。ウォレットも消えます。',
+      '送金していません。端末の空き容量がありません。写真やほかのアプリを削除してください。ただし、このアプリやブラウザのデータは消去しないでください。ウォレットも消えます。',
     ],
     noAnswer: [
       'The network gave no clear answer. The payment may be on its way: look at your transactions before you pay again.',
@@ -416,8 +416,8 @@ export const payment = {
     ],
     signsAmount: [
       'For your payment of {}. Nothing is sent yet.',
-      '用于您的 {} 付款，现在还不会发送。',
-      '用於您的 {} 付款，現在還不會傳送。',
+      '用于您的 {} 付款。\n现在还不会发送。',
+      '用於您的 {} 付款。\n現在還不會傳送。',
       '{} の送金に使います。まだ送信されません。',
     ],
     signingMessage: form.signingTx,
@@ -486,7 +486,7 @@ export const payment = {
       'The first TRX to a new address costs about 1 TRX more.',
       '首次向新地址转入 TRX 需多付约 1 TRX。',
       '首次向新地址轉入 TRX 需多付約 1 TRX。',
-      '新しいアドレスへの最初の TRX は、約 1 TRX 多くかかります。',
+      '新しいアドレスへの最初の TRX は、約 1\u00a0TRX 多くかかります。',
     ],
   },
   paymentTRXPage: {

@@ -32,7 +32,7 @@ export const wallets = {
       'First choose “Add to Home Screen” in the Share menu, and go on there. In a tab, the browser may delete the wallet after seven days.',
       '请先在分享菜单中选择“添加到主屏幕”，再从主屏幕打开。留在标签页里，浏览器可能会在七天后删除钱包。',
       '請先在分享選單中選擇「加入主畫面」，再從主畫面開啟。留在分頁裡，瀏覽器可能會在七天後刪除錢包。',
-      '先に共有メニューで「ホーム画面に追加」を選び、そこから開いてください。タブのままだと、7 日後にブラウザーがウォレットを削除することがあります。',
+      '先に共有メニューで「ホーム画面に追加」を選び、そこから開いてください。タブのままだと、7 日後にブラウザがウォレットを削除することがあります。',
     ],
     staysInTab: [
       'The wallets in this tab don’t come along: recover them there.',
@@ -44,7 +44,7 @@ export const wallets = {
       'Made a wallet in the browser? Recover it here from its words and password.',
       '曾在浏览器中创建过钱包？请用助记词和密码在这里恢复。',
       '曾在瀏覽器中建立過錢包？請用助記詞和密碼在這裡恢復。',
-      'ブラウザーでウォレットを作りましたか？単語とパスワードで、ここに復元してください。',
+      'ブラウザでウォレットを作りましたか？単語とパスワードで、ここに復元してください。',
     ],
     createWallet: ['Create a wallet', '创建钱包', '建立錢包', 'ウォレットを作る'],
     createWalletMsg: ['With new words', '生成新的助记词', '產生新的助記詞', '新しい単語で'],
@@ -76,7 +76,7 @@ export const wallets = {
       'If the phone or the browser’s data is lost, only these words and your password bring the coins back.',
       '手机丢失或浏览器数据被清除后，只有这些词加上您的密码才能找回资产。',
       '手機遺失或瀏覽器資料被清除後，只有這些詞加上您的密碼才能找回資產。',
-      '端末をなくしたり、ブラウザーのデータが消えたりしたときは、この単語とパスワードの両方がないとコインを取り戻せません。',
+      '端末をなくしたり、ブラウザのデータが消えたりしたときは、この単語とパスワードの両方がないとコインを取り戻せません。',
     ],
     randomChange: ['Show different words', '换一组', '換一組', '別の単語にする'],
     saveTips: [
@@ -99,8 +99,8 @@ export const wallets = {
     checkMnemonicFail: ['The order is not right', '顺序不对', '順序不對', '順番が違います'],
     checkMnemonicFailMsg: [
       'Compare the words with your paper. A tap on a chosen word takes it back.',
-      '请与您抄写的内容核对。点一下已选的词即可撤回。',
-      '請與您抄寫的內容核對。點一下已選的詞即可撤回。',
+      '请与您抄写的内容核对。\n点一下已选的词即可撤回。',
+      '請與您抄寫的內容核對。\n點一下已選的詞即可撤回。',
       '書いた紙と見比べてください。選んだ単語をタップすると取り消せます。',
     ],
     skipCheck: ['Skip', '跳过', '略過', 'スキップ'],
