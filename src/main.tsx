@@ -1,4 +1,4 @@
-import { _t } from '@core/globals'
+import { _t, AppLanguage } from '@core/globals'
 
 const root = document.getElementById('root')! // shows the splash until the app is ready
 
@@ -8,6 +8,7 @@ function showFailure(reason: string): void {
   const text = document.createElement('p')
   const button = document.createElement('button')
   box.className = 'splash'
+  box.lang = AppLanguage.textLanguage
   text.setAttribute('role', 'alert')
   text.textContent = reason
   button.textContent = _t('common.tryAgain')

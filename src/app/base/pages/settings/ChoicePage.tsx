@@ -6,6 +6,8 @@ import { UIMgr } from '../../ui/navigation/navigation'
 interface Choice {
   key: string
   title: string
+  /** Of the title, where it isn't the user's. */
+  lang?: string
   /** The title in the user's language, or what else tells more. */
   subTitle?: string
 }
@@ -20,7 +22,7 @@ abstract class ChoicePage extends NavBarPage {
     const chosen = this.chosen()
     return (
       <div className="card">
-        {this.choices().map(({ key, title, subTitle }) => (
+        {this.choices().map(({ key, title, lang, subTitle }) => (
           <button
             key={key}
             type="button"
@@ -32,7 +34,7 @@ abstract class ChoicePage extends NavBarPage {
             }}
           >
             <span className="grow">
-              {title}
+              <span lang={lang}>{title}</span>
               {subTitle !== title && <small>{subTitle}</small>}
             </span>
             {key === chosen && <Check />}
@@ -51,11 +53,11 @@ export class SettingLanguagePage extends ChoicePage {
   }
   protected choices() {
     return [
-      { key: FOLLOWS_PHONE, title: 'System', subTitle: _t('languageName.system') },
-      { key: 'en', title: 'English', subTitle: _t('languageName.en') },
-      { key: 'ja', title: '日本語', subTitle: _t('languageName.ja') },
-      { key: 'zh-Hans', title: '简体中文', subTitle: _t('languageName.zh_Hans') },
-      { key: 'zh-Hant', title: '繁體中文', subTitle: _t('languageName.zh_Hant') },
+      { key: FOLLOWS_PHONE, title: 'System', lang: 'en', subTitle: _t('languageName.system') },
+      { key: 'en', title: 'English', lang: 'en', subTitle: _t('languageName.en') },
+      { key: 'ja', title: '日本語', lang: 'ja', subTitle: _t('languageName.ja') },
+      { key: 'zh-Hans', title: '简体中文', lang: 'zh-Hans', subTitle: _t('languageName.zh_Hans') },
+      { key: 'zh-Hant', title: '繁體中文', lang: 'zh-Hant', subTitle: _t('languageName.zh_Hant') },
     ]
   }
   protected chosen() {

@@ -16,3 +16,12 @@ test.each([12, 15, 18, 21, 24])('the backup of %i words lists them all, in their
   const cells = renderToStaticMarkup(<MnemonicCards Mnemonic={Mnemonic} />).matchAll(/<li>(\w*)<\/li>/g)
   expect([...cells].map(([, word]) => word).join(' ')).toBe(Mnemonic)
 })
+
+test.each([
+  ['直', 'zh-Hans'],
+  ['ぎじゅつしゃ'.normalize('NFKD'), 'ja'],
+  ['legal', 'en'],
+])('%s is drawn and read as %s on every page', (word, lang) => {
+  const Mnemonic = Array(12).fill(word).join(' ')
+  expect(renderToStaticMarkup(<MnemonicCards Mnemonic={Mnemonic} />)).toContain(`lang="${lang}"`)
+})

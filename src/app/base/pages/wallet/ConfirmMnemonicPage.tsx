@@ -5,7 +5,7 @@ import { Tools } from '@core/tools'
 import { NavBarPage } from '../../ui/BasePage'
 import { focusFirst } from '../../ui/navigation/layers'
 import { ToastPosition } from '../../ui/overlay'
-import { type AimProps, isForCard, type Mnemonic, noMnemonic, WORDS } from './mnemonicParts'
+import { type AimProps, isForCard, langOf, type Mnemonic, noMnemonic, WORDS } from './mnemonicParts'
 import './wallet.css'
 
 /** A word and its place: the two copies of a word that occurs twice are two entries. */
@@ -67,11 +67,12 @@ export class ConfirmMnemonicPage extends NavBarPage<AimProps & { Mnemonic?: Mnem
 
   override renderPage() {
     const { selectedWords } = this.state
+    const lang = langOf(this.allMnemonicWords[0]?.str)
     return (
       <>
         <div className="card center">
           <small>{_t('createWalletPage.checkMnemonicTips')}</small>
-          <ol className="chosen" translate="no">
+          <ol className="chosen" translate="no" lang={lang}>
             {selectedWords.map((word) => (
               <li key={word.index}>
                 <MnemonicSelectedButton keepWord={word} onPress={this.remove} />
@@ -79,7 +80,7 @@ export class ConfirmMnemonicPage extends NavBarPage<AimProps & { Mnemonic?: Mnem
             ))}
           </ol>
         </div>
-        <div ref={this.picks} className="picks" tabIndex={-1} translate="no">
+        <div ref={this.picks} className="picks" tabIndex={-1} translate="no" lang={lang}>
           {Tools.shuffle(this.allMnemonicWords).map((word) => (
             <MnemonicListButton
               key={word.index}

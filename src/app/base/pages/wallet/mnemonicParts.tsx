@@ -41,9 +41,12 @@ export function LossOfTab() {
   return notes.length > 0 && <p className="card info">{notes.join(' ')}</p>
 }
 
+/** A Japanese page would draw Chinese words with Japanese signs, and an English voice reads no Chinese. */
+export const langOf = (word = '') => (/\p{sc=Han}/u.test(word) ? 'zh-Hans' : /\p{sc=Hira}/u.test(word) ? 'ja' : 'en')
+
 /** A browser that translates the page would show other words, which open no wallet, and send these to a server. */
 export const WordList = ({ words, ref }: { words: readonly string[]; ref?: Ref<HTMLOListElement> }) => (
-  <ol ref={ref} className="words" translate="no">
+  <ol ref={ref} className="words" translate="no" lang={langOf(words[0])}>
     {words.map((word, i) => (
       <li key={i}>{word}</li>
     ))}
