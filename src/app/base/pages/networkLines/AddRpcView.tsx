@@ -8,14 +8,13 @@ import type { NetworkConfig } from '@nk/blockchain/network/ChainNetworkDescripto
 import { useDelay, usePage } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Sheet } from '../../ui/sheets'
+import { networkName } from './lines'
 import { type Choice, choices, ethLines, outcomeOf } from './rpcOutcome'
 
 const TEST_LIMIT = 8 * SECOND
 
-function nameOf(choice: Choice): string {
-  if (choice === 'Auto') return _t('settingNetworkPage.autoSelectNetwork')
-  return choice === 'Custom' ? _t('settingNetworkPage.ethCustom') : choice
-}
+const nameOf = (choice: Choice): string =>
+  choice === 'Auto' ? _t('settingNetworkPage.autoSelectNetwork') : networkName(choice)
 
 /** Asks for the address of an Ethereum node, tests it and hands the line over. The page closes it. */
 export function AddRpcView({ addedRpcCallback }: { addedRpcCallback(config: NetworkConfig): void }) {

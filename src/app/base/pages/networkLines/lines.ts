@@ -67,6 +67,9 @@ function subTitleOf({ member }: Section, line: Line): string {
   return member === 'EthNetwork' ? line.NetworkName + (line.RpcUrl ? '/rpc' : '') : ''
 }
 
+/** Only a network that the app doesn't know has no name of its own. */
+export const networkName = (name: string): string => (name === 'Custom' ? _t('settingNetworkPage.ethCustom') : name)
+
 /** A device or a card says by its id which network its keys are for. */
 const isForTests = ({ WalletType, TestingID }: WalletAccount) => ['Cold', 'DUD'].includes(WalletType) && TestingID !== 0
 
@@ -79,7 +82,7 @@ function rowsOf(section: Section, wallet?: WalletAccount): LineRow[] {
   const hasCustom = wallet ? member === 'EthNetwork' : clears
   const custom = (hasCustom ? NetworkMgr.customLines(member) : []).map((line): LineRow => ({
     title: line.RpcUrl ?? '',
-    subTitle: isMainnet(line) ? '' : line.NetworkName,
+    subTitle: isMainnet(line) ? '' : networkName(line.NetworkName),
     line,
     isCustom: true,
   }))
