@@ -115,7 +115,7 @@ test('an address is converted as it is typed or scanned', async () => {
 
   camera.see('no address')
   await top(app).locator('.field button').click()
-  await answer(app, 'No address found')
+  await answer(app, 'Not an address of this network')
   await heading(app, 'Convert a BCH address')
   expect(await field.inputValue()).toBe(legacy)
   camera.see(cash)
