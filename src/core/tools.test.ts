@@ -32,6 +32,8 @@ test('a text under a password opens with it alone, in other software too', () =>
 
   expect(Tools.AESDecrypt(sealed, 'pa\u0308ssword')).toBe('twelve words') // as another keyboard types it
   expect(Tools.AESDecrypt(sealed, 'password')).toBe('')
+  Tools.AESEncrypt('other words', 'pässword') // of a second wallet, whose salt is another one
+  expect(Tools.AESDecrypt(sealed, 'pässword')).toBe('twelve words')
   expect(Tools.AESDecrypt(sealed.replace(/.{5}$/, 'AAAA='), 'pässword')).toBe('')
   expect(Tools.AESDecrypt('', 'pässword')).toBe('')
   expect(Tools.AESDecrypt(Tools.AESEncrypt('line', Tools.keyOf('a')), Tools.keyOf('b'))).toBe('')

@@ -102,7 +102,16 @@ const chains: Record<Chain, { fund(address: string): Promise<unknown>; mine(): u
   OKU: {
     fund: async (address) => [40_000n, 50_000n, 70_000n].map((amount) => oku.pay(address, amount)),
     mine: () => oku.mine(),
-    lies: [{ change: thief.OKU }, { fee: '9000' }],
+    lies: [
+      { change: thief.OKU },
+      { fee: '9000' },
+      {
+        receivers: [
+          { address: friend.addresses.OKU, amount: '60000' },
+          { address: thief.OKU, amount: '5000' },
+        ],
+      },
+    ],
   },
 }
 

@@ -495,8 +495,14 @@ test('TRON: a payment that never arrived fails once it has expired; one that did
   faults.set(DETAILS, refusing('too many requests'))
   expect((await states())[0]).toMatchObject({ state: 'unconfirmed' })
   faults.set(DETAILS, unlisted)
-  faults.set('/rpc', refusing('too many requests'))
-  expect(await states()).toMatchObject([{ state: 'unconfirmed' }, { state: 'pending' }])
+  const silentOnNone: Fault = async (real) => {
+    const reply = (await real()) as { data: unknown }
+    return reply.data === null ? lost(real) : reply
+  }
+  for (const fault of [refusing('too many requests'), silentOnNone]) {
+    faults.set('/rpc', fault)
+    expect(await states()).toMatchObject([{ state: 'unconfirmed' }, { state: 'pending' }])
+  }
   faults.delete('/rpc')
   expect(await states()).toMatchObject([{ state: 'failed' }, { state: 'pending' }])
   expect(await sendPayment(taken)).toMatchObject({ error: false }) // the node calls it expired, and has its block

@@ -111,12 +111,13 @@ const okuScript = (address: string) =>
 
 /** The request offers all outputs: the device takes as many as it needs. */
 function signOku(request: Request, key: Uint8Array): Signed {
-  const amount = BigInt(request.amount)
+  const paid = request.receivers ?? [{ address: request.to, amount: request.amount }]
+  const amount = total(paid.map((one) => one.amount))
   const feeOf = (count: number) => BigInt(request.fee) || BigInt(request.feeRate) * BigInt(80 + 141 * count)
   const sumOf = (count: number) => total(request.unspents.slice(0, count).map(({ satoshis }) => satoshis))
   const count = request.unspents.findIndex((_, n) => sumOf(n + 1) >= amount + feeOf(n + 1)) + 1
   const outputs = [
-    { script: okuScript(request.to), amount },
+    ...paid.map((one) => ({ script: okuScript(one.address), amount: BigInt(one.amount) })),
     { script: okuScript(request.change), amount: sumOf(count) - amount - feeOf(count) },
   ].filter((output) => output.amount > 0n)
   const encode = (script: (n: number) => Uint8Array) =>

@@ -6,6 +6,7 @@ import { openWorld } from '@test/world'
 import { AppConfig } from '@app/okuwallet/appConfig'
 import { beforeAll, describe, expect, test } from 'vitest'
 import { addressOfHDNode, HDNodeForToken, privateKeyOfHDNode, publicKeyOfHDNode } from './keys'
+import { keysToBackUp } from '../wallet/keyBackup'
 
 const words = 'abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon about'
 let seed: Uint8Array
@@ -14,13 +15,19 @@ beforeAll(async () => {
   seed = mnemonicToSeedSync(words)
 })
 
-// Other wallets show the same addresses for these words
+// Other wallets show the same addresses and keys for these words
 test.each([
-  ['Bitcoin', '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'],
-  ['Ethereum', '0x9858effd232b4033e47d90003d41ec34ecaeda94'],
-  ['Tron', 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'],
-])('%s derives its address from the seed', async (BelongToChain, address) => {
-  expect(await addressOfHDNode(HDNodeForToken(seed, { BelongToChain, AddressIndex: 0 }))).toBe(address)
+  ['Bitcoin', '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', 'L4p2b9VAf8k5aUahF1JCJUzZkgNEAqLfq8DDdQiyAprQAKSbu8hf'],
+  [
+    'Ethereum',
+    '0x9858effd232b4033e47d90003d41ec34ecaeda94',
+    '0x1ab42cc412b618bdea3a599e3c9bae199ebf030895b039e9db1e30dafb12b727',
+  ],
+  ['Tron', 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH', 'b5a4cea271ff424d7c31dc12a3e43e401df7a40d7412a15750f3f0b6b5449a28'],
+])('%s has its address and its key to back up', async (BelongToChain, address, privateKey) => {
+  const node = HDNodeForToken(seed, { BelongToChain, AddressIndex: 0 })!
+  expect(await addressOfHDNode(node)).toBe(address)
+  expect(await keysToBackUp(node, 'password')).toMatchObject({ privateKey })
   expect(await addressOfHDNode(HDNodeForToken(seed, { BelongToChain, AddressIndex: 1 }))).not.toBe(address)
 })
 

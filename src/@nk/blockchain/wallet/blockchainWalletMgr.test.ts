@@ -212,11 +212,16 @@ test.each<[string, (backup: string) => Promise<unknown>]>([
 
 const coinsOfTwoChains = () => [StoreMgr.CoinETHMgr.list(), StoreMgr.CoinTRXMgr.list()]
 
-test('a wallet for which there was no room leaves nothing once there is some', async () => {
+test.each([
+  ['no room', /^/],
+  ['room for its coins alone', /Wallet$/],
+])('with %s a new wallet fails, and leaves nothing once there is more', async (_, full) => {
   const other = await RedEvave.WalletMgr.createHDWallet(info)
   const before = coinsOfTwoChains()
-  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
-    throw new DOMException('No room left', 'QuotaExceededError')
+  const { put: write } = IDBObjectStore.prototype
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, ...record) {
+    if (full.test(this.name)) throw new DOMException('No room left', 'QuotaExceededError')
+    return write.apply(this, record)
   })
   const tokenList = ['Ethereum ETH', 'Tron TRX'].map((Name) => ({ Name, Address: THIEF }))
   await expect(RedEvave.WalletMgr.createOBWallet({ name: 'Till', tokenList })).rejects.toThrow()
@@ -225,6 +230,7 @@ test('a wallet for which there was no room leaves nothing once there is some', a
   await restart()
   expect(coinsOfTwoChains()).toEqual(before)
   await RedEvave.WalletMgr.deleteWalletAccount(other)
+  await RedEvave.WalletMgr.sweep()
 })
 
 test('the words stand in a short record, however many tokens the wallet lists', async () => {

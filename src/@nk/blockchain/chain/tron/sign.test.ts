@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { addressFromHex, addressFromPrivateKey, addressToContractHex, addressToHex, isAddress } from './address.ts'
 import { Raw, Transaction } from './protobuf.ts'
 import { contractJsonToProtobuf, signMessageHash, signTransaction, type ContractDescription } from './sign.ts'
+import { TronUtil } from './util'
 
 // Expected values are those of the chain's own library.
 const senderKey = new Uint8Array(32).fill(5)
@@ -48,7 +49,7 @@ test.each<[string, ContractDescription, bigint]>([
         value: {
           owner_address,
           contract_address: addressToHex('TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t'),
-          data: `a9059cbb${to_address.slice(2).padStart(64, '0')}${(1000000).toString(16).padStart(64, '0')}`,
+          data: `a9059cbb${TronUtil.encodeFeeData(receiver, '1000000')}`,
         },
       },
     },

@@ -435,7 +435,7 @@ it('takes the place of the dropped payment that went to the same receiver, also 
     coin.unshiftIntoTransactions(payment)
     noteSaid(payment, 'refused')
   }
-  coin.renewHadSpentUtxoList()
+  await refresh('36000', output('a', 10000), output('b', 20000), output('c', 6000)) // the last is enough for each
   for (const [n, to] of receivers.entries())
     for (const address of to) expect((await pay(address)).excludes(dropped[n]!)).toBe(true)
 })

@@ -40,7 +40,7 @@ describe('Addresses', () => {
     ['version 0 with the checksum of later versions', 'bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kemeawh'],
     ['version 1 with the checksum of version 0', 'bc1p0xlxvlhemja6c4dqv22uapctqupfhlxm9h8z3k2e72q4k9hcz7vqh2y7hd'],
     ['a version 0 program of 16 bytes', 'BC1QR508D6QEJXTDG4Y5R3ZARVARYV98GJ9P'],
-    ['a program of a version without a meaning yet', 'bc1zw508d6qejxtdg4y5r3zarvaryvaxxpcs'],
+    ['a program of a version without a meaning yet', 'bc1z0xlxvlhemja6c4dqv22uapctqupfhlxm9h8z3k2e72q4k9hcz7vq2tdauy'],
     ['an Ethereum address', '0x9858effd232b4033e47d90003d41ec34ecaeda94'],
     ['nothing', ''],
   ])('refuses %s', (_, address) => {

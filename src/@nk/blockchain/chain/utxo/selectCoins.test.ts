@@ -53,11 +53,12 @@ describe('Coin selection', () => {
     const [small, large] = coins(546, 90000) as [ReturnType<typeof coins>[0], ReturnType<typeof coins>[0]]
     expect(selectCoins([large, small], [to(546)], 2, { dust: 546, must: small }).inputs).toEqual([small, large])
     expect(selectCoins([large, small], [to(546)], 2, { dust: 546, must: large }).inputs).toEqual([large])
+    expect(selectCoins([large, small], [to(95000)], 2, { dust: 546, must: large }).inputs).toBeUndefined() // never twice
   })
 
   it('takes a doubtful coin only where the others are not enough, and then none that costs more than it brings', () => {
-    const [large, fair, ...dust] = coins(9_000_000, 60_000, ...Array<number>(50).fill(1000))
-    const all = [{ ...large!, doubt: 2 }, fair!, ...dust]
+    const [large, close, fair, ...dust] = coins(9_000_000, 55_000, 60_000, ...Array<number>(50).fill(1000))
+    const all = [{ ...large!, doubt: 2 }, { ...close!, doubt: 1 }, fair!, ...dust]
     const valuesFor = (amount: number) =>
       selectCoins(all, [to(amount)], 20, { dust: 546 }).inputs!.map(({ value }) => value)
     expect([valuesFor(50_000), valuesFor(5_000_000)]).toEqual([[60_000], [9_000_000]])

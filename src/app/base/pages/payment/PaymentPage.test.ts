@@ -280,9 +280,18 @@ test('DOT keeps its reserve, and Monero names a payment to oneself before anythi
   expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe('You are paying from this address.')
 })
 
-test('what is queued for a payment to several targets can’t be spent again', () => {
-  const form = filled(forms.OKU(), { Targets: [{ address: 'a', amount: '2' }], inputAmount: '1.1' })
-  expect(form.isAmountBiggerThanBalance()).toBe(true)
+test('each of several receivers gets their amount, and what is queued can’t be spent again', async () => {
+  const address = 'okusim1hgl938st59m62m7k0jdjnssyp9h00ed3a5aqcu'
+  const form = filled(forms.OKU(), { inputAddress: address, inputAmount: '2' })
+  form.onBatchPayButtonClicked()
+  filled(form, { inputAddress: address, inputAmount: '1.1' })
+  expect([form.isAmountBiggerThanBalance(), form._isNextButtonValid]).toEqual([true, false])
+
+  form.onInputAmountChanged('0.5')
+  const made = vi.spyOn(form.Token, 'createNewTransaction').mockReturnValue(new Promise(() => {}))
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(made).toHaveBeenCalled())
+  expect(made.mock.lastCall![0]).toEqual(['200000000', '50000000'].map((value) => ({ address, value })))
 })
 
 test('tokens that an address of several keys has no way to send on stay here', () => {
@@ -557,6 +566,15 @@ test.each([
   if (!isSent) expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance isn’t confirmed/)
 })
 
+test('a speed that somebody has chosen stays when new prices come', () => {
+  const form = filled(forms.BTC(), {})
+  const hear = (safeLow: number) => form.initFeeRateSliderConverter({ safeLow, standard: 20, fast: 30, fastest: 40 })
+  hear(5)
+  form.onFeeRateSliderValueChange(0)
+  hear(7)
+  expect(form.state.selectFeeRate).toBe(7)
+})
+
 test('a gas price that nobody has typed follows the network', () => {
   const form = filled(new PaymentETHPage({ token: eth() } as never), { selectFeeRate: 20 })
   form.onShowMoreOptionSwitcherToggle(true) // for a note, say
@@ -618,15 +636,11 @@ test('Next waits for what the newest target costs, whatever was asked for before
   const token = eth()
   const made = vi.spyOn(token, 'createNewTransaction').mockReturnValue(null)
   install({ Alert: vi.fn() })
-  const form = filled(new PaymentETHPage({ token } as never), {
-    inputAddress: other,
-    inputAmount: '1',
-    selectFeeRate: 3,
-  })
+  const form = filled(new PaymentETHPage({ token } as never), { inputAmount: '1', selectFeeRate: 3 })
   const answers: (() => void)[] = []
   form.autoInitTxParams = () => new Promise((resolve) => void answers.push(resolve))
   form['estimate']()
-  form['estimate'](other)
+  form.setInputAddress(other)
   answers[0]!()
   await pause()
   form.onNextButtonClicked()

@@ -297,9 +297,13 @@ test('an exchange order of an app that ends before its payment is on disk has no
   expect(T2TExchangeOrder.notePayment.mock.calls).toEqual([[false]])
 })
 
-test('an exchange order hears of its payment also when that is sent again from the history', async () => {
+test.each([
+  ['accepted', { error: false }],
+  ['left without a clear answer', { error: true, isUncertain: true }],
+])('an exchange order hears of its payment also when that is sent again, and %s', async (_, reply) => {
   const T2TDExchangeOrder = { notePayment: vi.fn() }
   const { page, transaction } = open({ T2TDExchangeOrder })
+  broadcast.mockImplementation((answer) => answer({ message: '', data: null, ...reply }))
   await page._sendCoinTransaction(transaction)
   expect(T2TDExchangeOrder.notePayment.mock.calls).toEqual([[true]])
 })
