@@ -216,7 +216,7 @@ async function signInPage([phrase, password]: readonly [string, string]) {
   const { timeOf, stretch } = floors
   const wallet = core.RedEvave.WalletMgr.AllHDWallets[0]!
   const transaction = wallet.HoldingChainCoinETH!.createNewTransaction(`0x${'35'.repeat(20)}`, 0, 1, 21000)!
-  await new Promise((resolve) => setTimeout(resolve, 1500)) // the stretched key is forgotten
+  wallet.isPasswordCorrect('another one') // whose key takes the place of the one that is kept
   const measured = await timeOf(async () => {
     if (!wallet.isPasswordCorrect(password)) throw new Error('wrong password')
     await wallet.signTransaction(transaction, password)
