@@ -297,6 +297,23 @@ test('a form that stands open keeps up with what its account pays from another p
   await evm.close()
 })
 
+test('a payment that the network drops says so on a page that stays open', async () => {
+  const evm = evmServer({ faucet: true })
+  const app = await openApp({ servers: { '/api/eth/v2': evm.handle } })
+  await recoverWallet(app)
+  const { clock } = app.page
+  await clock.install()
+  await pay(app, { coin: 'ETH Ethereum', to: '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f', amount: '1' })
+  const later = async () => {
+    await clock.runFor(10_000)
+    return app.page.locator('.tx').first().textContent()
+  }
+  for (let n = 0; n < 20; n++) expect(await later()).toContain('Pending') // at first the whole list is refreshed, too
+  await (await evm.client()).dropAllTransactions()
+  await expect.poll(later, { interval: 200 }).toContain('Unconfirmed')
+  await evm.close()
+})
+
 test('a refused payment leaves no trace; one whose answer is lost stays, and is handed in again only after a question', async () => {
   const evm = evmServer({ faucet: true })
   let network: 'refuses' | 'loses the answer' | 'answers' = 'refuses'

@@ -28,14 +28,13 @@ function usePendingPoll(transaction: BlockchainTransaction, redraw: () => void, 
   useEffect(() => void (settled.current = onSettled))
   useEffect(() => {
     if (!isPending) return
-    const ask = () =>
-      transaction.updateTransactionInfo().then(
-        () => {
-          redraw()
-          if (transaction.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.PENDING) settled.current?.()
-        },
-        (error: unknown) => console.log('updateInfoForPendingTx error: ', error),
-      )
+    const ask = async () => {
+      await transaction
+        .updateTransactionInfo()
+        .catch((error: unknown) => console.log('updateInfoForPendingTx error: ', error))
+      redraw() // that no server lists it any more is news, too
+      if (transaction.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.PENDING) settled.current?.()
+    }
     const timer = setInterval(ask, MINUTE)
     return () => clearInterval(timer)
   }, [isPending, transaction, redraw])
