@@ -11,7 +11,7 @@ function findStandIns(changes: readonly MutationRecord[]): void {
   const insertions = new Set(changes.filter(({ addedNodes }) => addedNodes.length > 0))
   for (const change of changes)
     for (const text of change.removedNodes) {
-      if (!(text instanceof Text)) continue
+      if (!(text instanceof Text || text.nodeName === 'FONT')) continue // a translation gives way to that into another language
       const insertion = [change, ...insertions].find(
         (one) =>
           insertions.has(one) &&
@@ -30,6 +30,7 @@ function findStandIns(changes: readonly MutationRecord[]): void {
 
 /** What the page has in its place. */
 function placeOf(node: Node): Node {
+  if (!node.isConnected) findStandIns(observer.takeRecords()) // a translator may have answered at once
   let place = node
   while (!place.isConnected && standIns.has(place)) place = standIns.get(place)!
   return place
@@ -65,4 +66,5 @@ Object.defineProperty(Node.prototype, 'nodeValue', {
   },
 })
 
-new MutationObserver(findStandIns).observe(document.body, { childList: true, subtree: true })
+const observer = new MutationObserver(findStandIns)
+observer.observe(document.body, { childList: true, subtree: true })

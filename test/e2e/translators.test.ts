@@ -42,13 +42,25 @@ test('texts that any kind of page translator has replaced can be changed, preced
       await new Promise(requestAnimationFrame)
       for (const text of [one, two, three]) translate(text, `<${text.data}>`)
       await new Promise(requestAnimationFrame)
+      const find = (word: string) => document.evaluate(`.//text()[.="${word}"]`, line).iterateNext() as Text
       const steps = [
         () => (two.nodeValue = 'II'),
         () => translate(two, '<2>'), // the answer for its former words
-        () => translate(document.evaluate('.//text()[.="II"]', line).iterateNext() as Text, '<II>'),
+        () => translate(find('II'), '<II>'),
+        () => {
+          // Into another language
+          const former = find('<II>')
+          const latter = Object.assign(document.createElement('font'), { textContent: '[II]' })
+          ;(former.parentElement!.closest('font') ?? former).replaceWith(latter)
+        },
+        () => (two.nodeValue = 'ii'),
         () => line.insertBefore(new Text('+'), three),
         () => line.removeChild(one),
-        () => (three.nodeValue = 'III'),
+        () => {
+          three.nodeValue = '4'
+          translate(find('4'), '<4>') // at once
+          three.nodeValue = 'III'
+        },
         () => line.removeChild(two),
       ]
       const texts = [line.textContent]
@@ -62,5 +74,7 @@ test('texts that any kind of page translator has replaced can be changed, preced
     }
     return results
   })
-  expect(seen).toEqual(Array(10).fill('<1><2><3> <1>II<3> <1>II<3> <1><II><3> <1><II>+<3> <II>+<3> <II>+III +III'))
+  expect(seen).toEqual(
+    Array(10).fill('<1><2><3> <1>II<3> <1>II<3> <1><II><3> <1>[II]<3> <1>ii<3> <1>ii+<3> ii+<3> ii+III +III'),
+  )
 })
