@@ -33,30 +33,30 @@ export interface Camera {
 }
 
 let reader: Worker | null = null
-let readerFailed: Promise<never>
 
 /** In a thread of its own, so that no touch waits for it. */
 function startReader(): Worker {
   const worker = new Worker(new URL('./qrReader.ts', import.meta.url), { type: 'module' })
-  readerFailed = new Promise((_, reject) => {
-    worker.addEventListener('error', () => {
-      reader = null // the next picture tries again
-      reject(new Error('The QR code reader did not start'))
-    })
-  })
+  worker.addEventListener('error', () => (reader = null)) // the next picture tries again
   return worker
 }
 
 async function read(source: VideoFrame | ImageBitmap, thorough = false): Promise<Answer> {
-  reader ??= startReader()
+  const worker = (reader ??= startReader())
   const { port1, port2 } = new MessageChannel()
-  const answer = new Promise<Answer>((resolve) => {
-    port1.addEventListener('message', ({ data }: MessageEvent<Answer>) => resolve(data), { once: true })
+  const answer = new Promise<Answer>((resolve, reject) => {
+    const fail = () => reject(new Error('The QR code reader did not start'))
+    const take = ({ data }: MessageEvent<Answer>) => {
+      worker.removeEventListener('error', fail) // it outlives thousands of frames
+      resolve(data)
+    }
+    worker.addEventListener('error', fail)
+    port1.addEventListener('message', take, { once: true })
     port1.start()
   })
   const question: Question = { source, thorough }
-  reader.postMessage(question, [source, port2])
-  return Promise.race([answer, readerFailed]).finally(() => port1.close())
+  worker.postMessage(question, [source, port2])
+  return answer.finally(() => port1.close())
 }
 
 /** Null while the element has no picture, which happens between two frames too. */

@@ -15,7 +15,7 @@ export interface KeyValueStore {
 
 const TABLE = 'texts'
 let database: Promise<IDBPDatabase> | undefined
-let writing: Promise<unknown> = Promise.resolve()
+let writing = Promise.resolve()
 
 const connect = () =>
   openDB('keyValueStore', 1, { ...lettingGo, upgrade: (created) => void created.createObjectStore(TABLE) }).catch(
@@ -46,7 +46,7 @@ function write(key: string, data: string | null): Promise<void> {
     transaction.commit() // at once: a page that is closed right now would take it back
     await Promise.all([request, done])
   })
-  writing = Promise.allSettled([writing, written])
+  writing = Promise.allSettled([writing, written]).then(() => {}) // their results would hold those of all writes before
   return written
 }
 
@@ -61,5 +61,5 @@ export const keyValueStore: KeyValueStore = {
     return data
   },
   remove: ({ key }) => write(key, null),
-  flushed: async () => void (await writing),
+  flushed: () => writing,
 }
