@@ -100,7 +100,8 @@ test('tokens are printed in two steps and burnt in one; the actions outlast a re
   expect(await button('Sign').isDisabled()).toBe(true)
   await field('Amount to burn').fill('1000')
   await top.getByRole('switch').click()
-  await field('Gas price').fill('7.25')
+  // The field follows the network until something is typed: a new price may take the first selection away
+  for (const price of ['7', '7.25']) await field('Gas price').fill(price)
   await field('Nonce').fill('1') // used long ago
   await button('Sign').click()
   await givePassword()
