@@ -115,7 +115,7 @@ test('an address is converted as it is typed or scanned', async () => {
 
   camera.see('no address')
   await top(app).locator('.field button').click()
-  await answer(app, 'Not an address of this network')
+  await answer(app, 'No address of this network could be read')
   await heading(app, 'Convert a BCH address')
   expect(await field.inputValue()).toBe(legacy)
   camera.see(cash)

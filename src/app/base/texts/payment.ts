@@ -35,10 +35,10 @@ const form = {
     'このコードは、送金中のコインとは別のコインを求めています。',
   ],
   scanUnknownQRCode: [
-    'Not an address of this network',
-    '不是该网络的地址',
-    '不是該網路的地址',
-    'このネットワークのアドレスではありません',
+    'No address of this network could be read',
+    '未能读取该网络的地址',
+    '無法讀取該網路的地址',
+    'このネットワークのアドレスを読み取れませんでした',
   ],
   scanUnknownQRCodeMsg: [
     'If the code is a payment link, copy its address instead.',
