@@ -36,8 +36,8 @@ const form = {
   ],
   scanUnknownQRCode: [
     'No address of this network could be read',
-    '未能读取该网络的地址',
-    '無法讀取該網路的地址',
+    '未读取到该网络的地址',
+    '未讀取到該網路的地址',
     'このネットワークのアドレスを読み取れませんでした',
   ],
   scanUnknownQRCodeMsg: [
