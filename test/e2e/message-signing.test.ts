@@ -49,7 +49,18 @@ test('a signed text verifies, with the own key and with a given one, until one l
   await button('Back').click()
 
   await openFromMenu('Verify a signature')
+  // A browser may ask first whether the app may look: what is typed meanwhile stays
+  const clipboard = await page.evaluateHandle(() => {
+    const { promise, resolve } = Promise.withResolvers<string>()
+    navigator.clipboard.readText = () => promise
+    return { resolve }
+  })
+  await button('Paste: Message').click()
   await field('Message').fill(MESSAGE)
+  await clipboard.evaluate(({ resolve }) => {
+    resolve('Something else')
+    Reflect.deleteProperty(navigator.clipboard, 'readText')
+  })
   await button('Paste: Signature').click()
   await verify()
   await enterPassword()

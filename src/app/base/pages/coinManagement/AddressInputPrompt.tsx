@@ -10,6 +10,7 @@ import { useAppEvent, usePage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { UIMgr } from '../../ui/navigation/navigation'
 import { ask } from '../../ui/prompts'
+import { usePaste } from '../qr/fieldScanner'
 import './coinManagement.css'
 
 interface Question {
@@ -22,8 +23,8 @@ export interface AddressPrompt {
   show(question: Question): void
 }
 
-async function addressOn(chain: string, clipboard: Promise<string | null>): Promise<string | null> {
-  const text = plainAddress((await clipboard.catch(() => null)) ?? '')
+function addressOn(chain: string, copied: string | null): string | null {
+  const text = plainAddress(copied ?? '')
   return text && isValidatdAduriAddress(chain, text) ? text : null
 }
 
@@ -102,18 +103,18 @@ function AddressField({ chain, placeholder, typed, onChange, takesCopied, onEnte
   const [canPaste, setCanPaste] = useState(false)
   useEffect(() => onChange(value), [onChange, value])
   useEffect(() => {
-    void platform.clipboard.peek().then(async (text) => {
-      const address = await addressOn(chain, Promise.resolve(text))
+    void platform.clipboard.peek().then((text) => {
+      const address = addressOn(chain, text)
       setCanPaste(text === null || address !== null) // where the app may not look unasked, the tap asks
       if (address && takesCopied) setValue((before) => before || address)
     })
   }, [chain, takesCopied])
 
-  const paste = async () => {
-    const address = await addressOn(chain, platform.clipboard.read())
+  const paste = usePaste(value, (text) => {
+    const address = addressOn(chain, text)
     setCanPaste(address !== null)
     setValue(address ?? '')
-  }
+  })
   return (
     <div className="address-prompt">
       <Input

@@ -102,7 +102,9 @@ export class AddNftPage extends NavBarPage<Props, State> {
           value={inputTokenID}
           onChangeText={setID}
           wrong={!!inputTokenID && !isTokenID(inputTokenID) && _t('NFTPage.invalidTokenID')}
-          end={<FieldButtons label={label} scanner={this.scanner} onPaste={setID} onScan={setID} />}
+          end={
+            <FieldButtons label={label} value={inputTokenID} scanner={this.scanner} onPaste={setID} onScan={setID} />
+          }
         />
         <p className="card info">{_t('NFTPage.addNftTips')}</p>
       </>

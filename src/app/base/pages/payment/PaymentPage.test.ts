@@ -14,6 +14,7 @@ import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { platform } from '@platform'
 import { filled } from '../../../../../test/filled'
 import { everyChain, openWorld } from '../../../../../test/world'
 import { type Callback, RefusedError, UncertainError } from '@nk/blockchain/model'
@@ -717,6 +718,18 @@ test('a scanned request fills only the form of its own coin, and only when it wa
   expect(scan({ ContractAddress }, false)).toEqual(['', '', null, 0])
   expect(scan({})).toEqual(['', '', null, 1]) // ETH
   expect(scan({ ContractAddress, BelongToChain: 'Tron' })).toEqual(['', '', null, 1])
+})
+
+test('an address that is typed while the browser asks about the clipboard stays, whatever that holds', async () => {
+  for (const copied of ['0x52908400098527886e0f7030069857d2e4169ee7', 'hello']) {
+    const form = filled(forms.ETH(), {})
+    vi.spyOn(platform.clipboard, 'read').mockImplementationOnce(async () => {
+      filled(form, { inputAddress: other })
+      return copied
+    })
+    await form._onPasteAddressButtonClicked()
+    expect(form.state.inputAddress).toBe(other)
+  }
 })
 
 test('whoever asked for a payment hears of it, but not of one to somebody else', () => {

@@ -333,8 +333,10 @@ export abstract class PaymentPage<
     }
   }
   async _onPasteAddressButtonClicked(): Promise<void> {
+    const { inputAddress } = this.state
     const address = await this._checkClipboardAddress()
-    if (address === undefined) return
+    // What was typed while the browser asked whether the app may look stays
+    if (address === undefined || this.state.inputAddress !== inputAddress) return
     if (this.isOwn(address)) return this.toastMessage(_t(`${this.texts}.ownAddress`))
     this.change({ clipboardContentAddress: address })
     this.setInputAddress(address ?? '')

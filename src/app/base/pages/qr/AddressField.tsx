@@ -39,7 +39,7 @@ export function AddressField({ label, value, onChange, isAddress, scanner }: Pro
         value={value}
         onChangeText={(text) => onChange(plainAddress(text))}
         wrong={!!value && !isTyping && !isAddress(value) && _t('paymentETHPage.invalidAddress')}
-        end={<FieldButtons label={label} scanner={scanner} onPaste={onPaste} onScan={onScan} />}
+        end={<FieldButtons {...{ label, value, scanner, onPaste, onScan }} />}
       />
     </div>
   )

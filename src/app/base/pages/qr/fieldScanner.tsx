@@ -1,4 +1,5 @@
 import { ClipboardPaste, ScanLine } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import { _t } from '@core/globals'
 import { platform } from '@platform'
 import type { Page } from '../../ui/BasePage'
@@ -27,18 +28,31 @@ export class FieldScanner {
   }
 }
 
+/**
+ * Hands over what the clipboard holds: the empty text when that is nothing, or can't be read. The browser may first ask
+ * whether the app may look. What the user types meanwhile stays.
+ */
+export function usePaste(value: string, onPaste: Take): () => Promise<void> {
+  const latest = useRef(value)
+  useEffect(() => void (latest.current = value))
+  return async () => {
+    const text = await platform.clipboard.read().catch(() => '')
+    if (latest.current === value) onPaste(text)
+  }
+}
+
 interface Props {
   /** The field's name: it tells the buttons of several fields apart. */
   label: string
+  value: string
   scanner: FieldScanner
-  /** Gets the empty text when the clipboard holds nothing or can't be read. */
   onPaste: Take
   onScan: Take
 }
 
 /** Fill a field from the clipboard or from a code. */
-export function FieldButtons({ label, scanner, onPaste, onScan }: Props) {
-  const paste = async () => onPaste(await platform.clipboard.read().catch(() => ''))
+export function FieldButtons({ label, value, scanner, onPaste, onScan }: Props) {
+  const paste = usePaste(value, onPaste)
   return (
     <span className="field-buttons">
       <IconButton icon={ClipboardPaste} label={`${_t('common.paste')}: ${label}`} onPress={() => void paste()} />

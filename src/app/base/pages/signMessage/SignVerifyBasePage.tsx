@@ -75,7 +75,7 @@ export class SignVerifyBasePage<P, S> extends NfcSignedBasePage<P & SignVerifyPr
     const take = (text: string) => text && onChange(text)
     const buttons = (
       <span className="text-buttons">
-        <FieldButtons label={label} scanner={this.scanner} onPaste={take} onScan={take} />
+        <FieldButtons label={label} value={value} scanner={this.scanner} onPaste={take} onScan={take} />
         {this.renderCodeButton(label, value)}
       </span>
     )
