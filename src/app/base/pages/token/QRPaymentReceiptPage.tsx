@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t, AppSetting } from '@core/globals'
 import { LIMIT, MINUTE } from '@core/spans'
-import { isRecent, pause } from '@core/tools'
+import { isRecent } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -162,7 +162,9 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
   private async renewPrice(): Promise<void> {
     const { token, currency } = this.state
     if (!token || currency === 'coin' || isRecent(this.pricedAt, PRICE_AGE)) return
-    const price = await askPrice(token, currency)
+    this.takePrice(token, currency, await askPrice(token, currency))
+  }
+  private takePrice(token: BlockChainCoin, currency: AmountUnit, price: number): void {
     const { token: now, currency: unit, inputAmount } = this.state
     if (!price || now !== token || unit !== currency) return
     this.pricedAt = Date.now()
@@ -237,9 +239,12 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
   }
   private async takeCurrency(token: BlockChainCoin, currency: (typeof currencies)[number]): Promise<void> {
     this.dismissPrompt()
-    // The price servers may be ill: then the last known price will do
-    const last = pause(LIMIT.quick).then(() => priceOf(token, currency))
-    const price = await this.waitFor(Promise.race([askPrice(token, currency), last]), { busy: _t('common.refreshing') })
+    // The price servers may be ill: then the last known price will do, until they answer
+    const price = await this.waitFor(askPrice(token, currency), {
+      busy: _t('common.refreshing'),
+      limit: LIMIT.quick,
+      late: (answer) => this.takePrice(token, currency, answer),
+    }).catch(() => priceOf(token, currency))
     if (!this.didMount) return
     if (price) this.begin(token, currency, price)
     else this.alertNoPrice()

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig, BlockchainDef, QRScanMgr, RedEvave } from '@core/globals'
+import { pause } from '@core/tools'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { filled } from '@test/filled'
@@ -83,6 +84,24 @@ test('a code that is left standing follows the price', async () => {
   vi.useRealTimers()
   const tx = { Amount: '100000000000000000' }
   await vi.waitFor(() => expect(read(page.state.QRCodeText)).toMatchObject({ tx }))
+})
+
+test('a price that comes after the wait takes the place of the last known one, also in the code that is shown', async () => {
+  await priceBy(market)
+  vi.stubGlobal('window', globalThis)
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const page = Object.assign(filled(new QRPaymentReceiptPage({} as never), { token: eth }), { didMount: true })
+  vi.spyOn(eth, 'updateMarketPrice').mockImplementation(async () => {
+    await pause(12_000)
+    vi.spyOn(eth, 'MarketPrice', 'get').mockReturnValue({ USD: 1600, CNY: 0, JPY: 0 })
+  })
+  void page['takeCurrency'](eth, 'USD')
+  await vi.advanceTimersByTimeAsync(11_000)
+  page.onInputAmountChanged('320')
+  expect(read(page.state.QRCodeText)).toMatchObject({ tx: { Amount: '100000000000000000' } })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(read(page.state.QRCodeText)).toMatchObject({ tx: { Amount: '200000000000000000' } })
 })
 
 test('a request for SOL counts in lamports, whatever the coin’s record says of its decimals', () => {
