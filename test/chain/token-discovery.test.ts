@@ -129,6 +129,7 @@ test('of thousands that strangers have sent one joins after the other, so that p
   const held: unknown[] = []
   vi.spyOn(ERC20Token.prototype, 'getBalance').mockImplementation(async () => {
     held.push(wallet.HoldingChainCoin.map(({ ContractAddress }) => ContractAddress).slice(1))
+    if (held.length > 3) AppSetting.setting.AutoAddUnbindToken = false
     await pause(20)
     return '0'
   })
@@ -139,4 +140,11 @@ test('of thousands that strangers have sent one joins after the other, so that p
   const [one, two, , own] = data.map(({ ContractAddress }) => ContractAddress)
   expect(held).toEqual([[own], [own, one], [own, one, two]])
   expect(found.mock.lastCall, 'the later search takes over').toEqual([wallet.HoldingChainCoin.slice(1)])
+
+  // Who switches that off meanwhile gets no more
+  data.push(gift(3), gift(4))
+  found.mockClear()
+  wallet.addUnbindRC20Token(found)
+  await vi.waitFor(() => expect(found).toHaveBeenCalled())
+  expect(held).toHaveLength(4)
 })

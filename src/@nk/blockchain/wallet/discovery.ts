@@ -1,4 +1,4 @@
-import { RedEvave, StoreMgr } from '@core/globals'
+import { AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { pause, Tools } from '@core/tools'
 import { onAppLine } from '../chain/evm/source'
 import { createCoinWithInfo, isListedAs, type TokenIdentity, tokenKey, tokenOfBuild } from '../chain/supportedCoins'
@@ -15,7 +15,11 @@ import type { WalletAccount } from './WalletAccount'
 const newest = new WeakMap<BlockChainCoin, readonly object[]>()
 
 /** Adds the tokens that an address of the wallet holds on a chain and that the app doesn't know yet. */
-export async function findTokens(wallet: WalletAccount, chain: string): Promise<BlockChainCoin[]> {
+export async function findTokens(
+  wallet: WalletAccount,
+  chain: string,
+  isWanted = () => true,
+): Promise<BlockChainCoin[]> {
   const missing = registered.get(chain)?.findsTokens
   if (!missing) return []
   const coin = [wallet.mainTokenOfChain(chain)].flat()[0]
@@ -26,7 +30,7 @@ export async function findTokens(wallet: WalletAccount, chain: string): Promise<
   const isHere = coin.notePlace()
   const infos = await coin.ask<object[]>((callback) => client.getAllAttentionTokenList!(address, callback))
   newest.set(coin, infos)
-  return addTokens(wallet, infos as Source[], address, () => newest.get(coin) === infos && isHere())
+  return addTokens(wallet, infos as Source[], address, () => newest.get(coin) === infos && isHere() && isWanted())
 }
 
 /**
@@ -111,6 +115,9 @@ export function isSearched(chain: string): boolean {
   const search = registered.get(chain)?.findsTokens
   return !!search && !search.onlyAsked
 }
+/** The user may switch the search off while it goes on. */
+const isSwitchedOn = () => AppSetting.setting.AutoAddUnbindToken
+
 /** Looks on all chains at once; calls back for each that has new tokens. */
 export function addUnbindRC20Token(wallet: WalletAccount, callback: (coins: BlockChainCoin[]) => void): void {
   for (const chain of registered.keys())
@@ -119,7 +126,7 @@ export function addUnbindRC20Token(wallet: WalletAccount, callback: (coins: Bloc
 }
 
 async function addFound(wallet: WalletAccount, chain: string, callback: (coins: BlockChainCoin[]) => void) {
-  const coins = await findTokens(wallet, chain)
+  const coins = await findTokens(wallet, chain, isSwitchedOn)
   if (coins.length > 0) callback(coins)
 }
 
@@ -137,7 +144,7 @@ async function bindAccounts(wallet: WalletAccount, chain: string, callback: (acc
   if (!coin?.Address || !module) return
   const isHere = coin.notePlace()
   const found = await onAppLine(chain, module.findAccountsOfPartner(coin.Address))
-  if (!isHere()) return
+  if (!isHere() || !isSwitchedOn()) return
   const bound: MultisigAccount[] = []
   for (const info of found) bound.push(await module.addAccount(info))
   if (bound.length > 0) callback(bound)
