@@ -1,5 +1,5 @@
 import { getAddress } from 'viem'
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type AlertButton, AppSetting, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { TransactionETH } from '@nk/blockchain/chain/ethereum/index'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -13,6 +13,7 @@ import { OBWallet } from '@nk/blockchain/wallet/WatchedWallet'
 import { openStores } from '@store/storeMgr'
 import { filled } from '../../../../../test/filled'
 import { everyChain, openWorld } from '../../../../../test/world'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { CoSignerPage } from '../multisigDAduriToken/CoSignerPage'
 import { CreateMultisigDAduriTokenPage } from '../multisigDAduriToken/CreateMultisigDAduriTokenPage'
 import { CreateMultiKeyTRXPage } from '../multisigKeys/tronPages'
@@ -126,6 +127,12 @@ test('each kind of payment has its questions, in this order', async () => {
     [expect.stringMatching(`Paid: ${friend}\nThis one: ${thief}`), ['Cancel', 'It is right']],
     ['The network fee, up to 0.000021 ETH, is higher than the payment.', ['Cancel', 'Next']],
   ])
+
+  // The phone was put away meanwhile
+  ask.mockClear()
+  UIMgr.lockWith({})
+  onTestFinished(() => void (UIMgr.lock = null))
+  expect([await takes(thief), ask.mock.calls.length]).toEqual([false, 0])
 })
 
 test('what leaves takes no other payment’s place unasked, and is sent again only knowingly', async () => {

@@ -24,6 +24,7 @@ import {
 } from '@nk/blockchain/payment/similar'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount, formatFee, shortAddress } from '../../ui/figures'
+import { UIMgr } from '../../ui/navigation/navigation'
 import { mostPriceOf } from './feeScale'
 
 // All that a user is asked about a payment. Nothing else asks about its receiver, a repeat, its fee or its number
@@ -183,8 +184,10 @@ export async function confirmPayment(
   for (const name of asked[kind]) {
     const ask: Ask = questions[name]
     const question = await ask(page, payment, findings)
+    if (!question) continue
+    if (UIMgr.lock) return false // as with passwords: the question names amounts, and would lie over the PIN pad
     const yes = _t(name === 'lookalike' ? 'sendTxPage.addressIsRight' : 'common.nextButton')
-    if (question && !(await agrees(_t('sendTxPage.warning'), question, yes, _t('common.cancel')))) return false
+    if (!(await agrees(_t('sendTxPage.warning'), question, yes, _t('common.cancel')))) return false
   }
   return true
 }
