@@ -123,7 +123,9 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
   protected async prepare(): Promise<Signing<SignedPayment> | null> {
     await awaitRenewal(this, Promise.all(paymentCoins(this.wallet, this.order.Txs).map(renewForPayment)))
     const { rows = [] } = this.state
-    const payments = await createTransactions(rows).catch(whyFailed)
+    // Busy: the questions below would else come to who has left
+    const created = this.waitFor(createTransactions(rows), { busy: _t('paymentETHPage.creatingTx') })
+    const payments = await created.catch(whyFailed)
     if (!Array.isArray(payments)) {
       this.refreshPage() // a fee may have changed
       this.showAlert(_t('paymentETHPage.createTxFail'), payments ?? _t('paymentETHPage.createTxFailMsg'), {

@@ -92,7 +92,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     this.addEvent(APP_EVENT.scanQRHashSignCode, async (code) => (await qr()).dealSignalHashQRCode(this, code))
     this.addEvent(APP_EVENT.scanNorvikFormatQRCode, async (message) => (await qr()).dealNorvikFormatQRCode(message))
     this.addEvent(APP_EVENT.scanHDWalletMultiSign, async (message) => (await qr()).dealMultiSigQRCode(message))
-    this.addEvent(APP_EVENT.scanQRCode_RUDA_REZo, async (text) => (await qr()).dealKEPXDCExQRCode(text))
+    this.addEvent(APP_EVENT.scanQRCode_RUDA_REZo, async (text) => (await qr()).dealKEPXDCExQRCode(this, text))
     this.addEvent(APP_EVENT.scanQRMnemonic, async (words) => {
       if (UIMgr.currentScene !== 'InputMnemonicPage') (await qr()).dealMnemonicQRCode(words) // that page takes them itself
     })

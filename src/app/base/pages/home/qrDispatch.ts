@@ -188,14 +188,16 @@ export function dealMultiSigQRCode(message: Message): void {
 }
 
 /** An exchange site binds a wallet, or has an order paid or signed. */
-export async function dealKEPXDCExQRCode(text: string): Promise<void> {
+export async function dealKEPXDCExQRCode(home: Page, text: string): Promise<void> {
   const site = QRScanMgr.REZoQRManager
   if (!AppConfig.isSupportKEPDCExchange)
     return Alert('', _t('scanQRCodePage.errMsg_invalidFormat'), [{ text: _t('common.okButton') }])
   const code = site.decodeQRCodeString(text)
   if (!code) return
   try {
-    const order = await site.getREZoQRCodeData(code)
+    // Nothing else can be tapped meanwhile: the order would open over it
+    const wait = { busy: _t('QRPaymentPage.updatingOrder'), limit: LIMIT.patient }
+    const order = await home.waitFor(site.getREZoQRCodeData(code), wait)
     if (order.Action === 'bindWallet')
       return whenUnlocked(() =>
         UIMgr.push('BindWalletToKepREZoPage', { SupportChains: order.Chains, Feedback: order.Callback }),

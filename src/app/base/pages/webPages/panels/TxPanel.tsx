@@ -87,8 +87,10 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
         : renewForPayment(Token)
     await awaitRenewal(page, renewed, Token)
     if (!isCovered) return page.showAlert('', _t('paymentBTCPage.ValidBalanceInsufficient'))
-    const transaction = await entry.build().catch((error: unknown) => console.log('create transaction fail: ', error))
+    const built = page.waitFor(entry.build(), { busy: _t('paymentETHPage.creatingTx') })
+    const transaction = await built.catch((error: unknown) => console.log('create transaction fail: ', error))
     if (!transaction) return callback(true, entry.notBuilt)
+    if (!panel.isOpen()) return // the site has gone on: nobody sees any more what the questions are about
     const { guessesGas } = entry
     if (!(await confirmPayment(page, transaction, isCall(transaction) ? 'call' : 'site', { guessesGas }))) return
     // Read from the transaction: only now are its inputs chosen
