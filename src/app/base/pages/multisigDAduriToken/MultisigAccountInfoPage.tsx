@@ -32,14 +32,16 @@ export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccou
 
   async refreshAccountInfo(): Promise<void> {
     const { account } = this.props
-    const before = account.Partners
+    const { Partners, Threshold } = account
+    const before = { Partners: Partners.map((partner) => partner.Address), Threshold }
     try {
       if (await account.updateConfirmedState()) await account.updateMultisigPartnerSetting()
       this.setState({ isCreationLost: await account.isCreationLost() })
     } catch (error) {
       console.log('refreshAccountInfo error: ', error)
     }
-    if (account.Partners !== before) this.editView.current?.initEditViewWithInfo(account)
+    // Else the labels that the user types meanwhile stay
+    if (!account.hasSetting(before)) this.editView.current?.initEditViewWithInfo(account)
     this.refreshPage()
   }
 
