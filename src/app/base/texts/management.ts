@@ -244,10 +244,10 @@ export const management = {
     manageAsset: ['Manage coins', '管理资产', '管理資產', 'コインの管理'],
     search: ['Find a token', '搜索代币', '搜尋代幣', 'トークンを探す'],
     unlisted: [
-      'Is a token missing? Switch on “{switch}” under “More”.',
-      '缺少代币？请在“更多”中打开“{switch}”。',
-      '缺少代幣？請在「更多」中開啟「{switch}」。',
-      'トークンが見当たりませんか？「その他」で「{switch}」をオンにしてください。',
+      'Is a token missing? Switch on “{switch}” under “More”. If it is on, switch it off and on again.',
+      '缺少代币？请在“更多”中打开“{switch}”。如已打开，请关闭后再打开。',
+      '缺少代幣？請在「更多」中開啟「{switch}」。如已開啟，請關閉後再開啟。',
+      'トークンが見当たりませんか？「その他」で「{switch}」をオンにしてください。すでにオンなら、一度オフにしてから、またオンにしてください。',
     ],
     otherNetwork: [
       'Sent over another network, such as BSC, or a TRC20 token other than USDT? Import the private key of ETH or TRX into a wallet that supports it. Give the key to nobody.',
@@ -311,10 +311,10 @@ export const management = {
       '資産はチェーン上に残ります。もう一度表示するには、ウォレットを連携し直します。',
     ],
     willUnbindETHMsg: [
-      'The tokens of its chain leave with it.',
-      '该链上的代币也会一并移除。',
-      '該鏈上的代幣也會一併移除。',
-      'このチェーンのトークンも一緒に外れます。',
+      'The tokens of its chain leave with it: add these again, too.',
+      '该链上的代币也会一并移除，之后需要逐个重新添加。',
+      '該鏈上的代幣也會一併移除，之後需要逐個重新新增。',
+      'このチェーンのトークンも一緒に外れます。それぞれ追加し直す必要があります。',
     ],
     willUnbindCoinERC20: [
       'Its history and your notes leave with it. You can switch the token on again at any time.',
