@@ -113,13 +113,13 @@ test('of a code only what the chain says too is added, with the version of the f
     isConfirmed: true,
   }
   const add = (changed: Partial<typeof info> = {}) => moduleOf('Ethereum').addAccount({ ...info, ...changed })
-  await expect(add()).rejects.toThrow('does not know this account yet')
+  await expect(add()).rejects.toThrow('knows no such account')
   await servers.Ethereum.mine()
 
   const client = await servers.Ethereum.client()
   const twin = `0x${'8'.repeat(40)}` as const
   await client.setCode({ address: twin, bytecode: (await client.getCode({ address: account.Address as Address }))! })
-  await expect(add({ Address: twin })).rejects.toThrow('does not know this account yet')
+  await expect(add({ Address: twin })).rejects.toThrow('knows no such account')
   for (const lie of [{ Threshold: 3 }, { Partners: [...info.Partners.slice(1), { Address: twin }] }])
     await expect(add(lie)).rejects.toThrow('On the chain this account has other partners')
   expect(RedEvave.WalletMgr.MultisigAccounts.some(({ Name }) => Name === 'Bound')).toBe(false)
