@@ -113,13 +113,13 @@ test('of a code only what the chain says too is added, with the version of the f
     isConfirmed: true,
   }
   const add = (changed: Partial<typeof info> = {}) => moduleOf('Ethereum').addAccount({ ...info, ...changed })
-  await expect(add()).rejects.toThrow('does not know this account yet')
+  await expect(add()).rejects.toThrow('knows no such account')
   await servers.Ethereum.mine()
 
   const client = await servers.Ethereum.client()
   const twin = `0x${'8'.repeat(40)}` as const
   await client.setCode({ address: twin, bytecode: (await client.getCode({ address: account.Address as Address }))! })
-  await expect(add({ Address: twin })).rejects.toThrow('does not know this account yet')
+  await expect(add({ Address: twin })).rejects.toThrow('knows no such account')
   for (const lie of [{ Threshold: 3 }, { Partners: [...info.Partners.slice(1), { Address: twin }] }])
     await expect(add(lie)).rejects.toThrow('On the chain this account has other partners')
   expect(RedEvave.WalletMgr.MultisigAccounts.some(({ Name }) => Name === 'Bound')).toBe(false)
@@ -172,7 +172,7 @@ test('whoever sends a second order for one payment is asked, and who pays more f
     const payment = account.ShowToken!.createNewTransaction(shop!.Address!, String(amount), 0, 0, null, nonce, true)!
     return signedOrder(account, payment)
   }
-  const ask = vi.fn<typeof Alert>((_title, _question, buttons) => buttons![0]!.onPress!())
+  const ask = vi.fn<typeof Alert>((_title, _question, buttons) => buttons?.[0]?.onPress?.())
   const before = Alert
   install({ Alert: ask })
   onTestFinished(() => install({ Alert: before }))
@@ -188,6 +188,11 @@ test('whoever sends a second order for one payment is asked, and who pays more f
     return [txOrder.isOnItsWay, ask.mock.calls.splice(0).map(([, question]) => question)]
   }
   const order = await signed()
+  const [node, address] = [await servers.Ethereum.client(), payer!.Address as Address]
+  const value = await node.getBalance({ address })
+  await node.setBalance({ address, value: 1n })
+  expect(await tapSend(order)).toEqual([false, ['Not enough for the fee']]) // the amount is the account's
+  await node.setBalance({ address, value })
   expect(await tapSend(order)).toEqual([true, []])
   const second = await signed()
   await servers.Ethereum.mine()

@@ -69,7 +69,7 @@ test('a card is written, bound, pays, gets lost, and a new one pays from the sam
   await fillPayment(page, '0.5')
   reader.tap(foreign)
   await button(page, 'Next').click()
-  await answer(app, 'This card belongs to another wallet')
+  await answer(app, 'This wallet was bound with another card')
   reader.tap(card)
   await button(page, 'Next').click()
   await giveCardPassword(page, '222222')

@@ -93,7 +93,7 @@ test('an account is created, shared, bound by a partner, and follows its contrac
   await bob.button('More').click()
   await bob.button('New multisig account').click()
   for (const [typed, refusal] of [
-    [newcomer, 'does not know this account'],
+    [newcomer, 'knows no such account'],
     [address, null],
   ] as const) {
     await bob.button('Find my accounts').click()

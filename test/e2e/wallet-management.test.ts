@@ -143,7 +143,7 @@ test('sent payments are listed behind the PIN, and leave the list but not the hi
   await choose('Remove from this list')
   await app.page.getByRole('checkbox').check()
   await button(app, 'Remove the ticked ones').click()
-  await app.page.getByText('Nothing sent from this phone yet').waitFor()
+  await app.page.getByText('No sent payments in this list').waitFor()
 
   await app.restart('killed')
   await typePin(app, PIN)
@@ -151,7 +151,7 @@ test('sent payments are listed behind the PIN, and leave the list but not the hi
   await app.page.locator('.tx').first().getByText('−1.25').waitFor()
   await button(app, 'Back').click()
   await openMore(app, 'Sent payments')
-  await app.page.getByText('Nothing sent from this phone yet').waitFor()
+  await app.page.getByText('No sent payments in this list').waitFor()
   await evm.close()
 })
 
@@ -200,10 +200,15 @@ test('coins are switched off and on: at the derived address, or at one that the 
   await toggle('ETH').click()
   await answer(app, 'Which address', 'OK', '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA')
   await answer(app, 'isn’t a valid address')
-  camera.see(`\u{200e}${ETH}`) // other apps mark the direction of writing
-  await toggle('ETH').click()
-  await button(app, 'Scan').click()
-  await page.getByText('Address scanned').waitFor()
+  for (const [code, reply] of [
+    ['https://example.org', 'No address of this network'],
+    [`\u{200e}${ETH}`, 'Address scanned'], // other apps mark the direction of writing
+  ] as const) {
+    camera.see(code)
+    await toggle('ETH').click()
+    await button(app, 'Scan').click()
+    await page.getByText(reply).waitFor()
+  }
   await toggle('ETH').click()
   await answer(app, 'Which address')
   await toggle('USDT (ERC20)').click()

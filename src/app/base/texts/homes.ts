@@ -223,10 +223,10 @@ export const homes = {
     ],
     haveNoToken: ['Coin not in this wallet', '钱包中没有该币种', '錢包中沒有該幣種', 'このウォレットにないコイン'],
     haveNoTokenMsg: [
-      'Add the coin to this wallet, then scan the code again.',
-      '请先在钱包中添加该币种，再重新扫码。',
-      '請先在錢包中新增該幣種，再重新掃碼。',
-      'コインをウォレットに追加してから、もう一度読み取ってください。',
+      'Add it, or switch to a wallet that has it, then scan the code again.',
+      '请添加该币种，或切换到持有它的钱包，再重新扫码。',
+      '請新增該幣種，或切換到持有它的錢包，再重新掃碼。',
+      'コインを追加するか、そのコインがあるウォレットに切り替えてから、もう一度読み取ってください。',
     ],
   },
 } as const satisfies Texts

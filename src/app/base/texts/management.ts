@@ -116,12 +116,6 @@ export const management = {
       '重新新增時需要卡片及其密碼。',
       'もう一度追加するには、カードとそのパスワードが必要です。',
     ],
-    willDeleteWalletMsgOB: [
-      'You can observe its address again at any time.',
-      '您可以随时重新观察该地址。',
-      '您可以隨時重新觀察該地址。',
-      'このアドレスはいつでもまた閲覧できます。',
-    ],
     selectWallet: ['Choose a wallet', '选择钱包', '選擇錢包', 'ウォレットを選択'],
     notSupport: ['not supported', '不支持', '不支援', '非対応'],
     manageWallet: ['Wallets', '钱包管理', '錢包管理', 'ウォレット管理'],
@@ -148,10 +142,10 @@ export const management = {
       'コントラクトと TRON のマルチシグアカウントはバックアップコードに含まれないため、共有コードも保管してください：{}',
     ],
     notesStay: [
-      'Your notes on payments stay on this phone: the backup code doesn’t hold them.',
-      '您对付款的备注仅保存在本机，备份码中不包含。',
-      '您對付款的備註僅保存在本機，備份碼中不包含。',
-      '送金のメモはこの端末だけに保存され、バックアップコードには含まれません。',
+      'The backup code holds neither your notes on payments nor tokens that were added later.',
+      '备份码不包含您对付款的备注和后来添加的代币。',
+      '備份碼不包含您對付款的備註和後來新增的代幣。',
+      'バックアップコードには、送金のメモと後から追加したトークンは含まれません。',
     ],
     importLacks: [
       'Never import somebody else’s code: they could take all you receive. Codes hold no contract or TRON multisig accounts.',
@@ -233,10 +227,10 @@ export const management = {
     ],
     updating: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
     noTxRecorder: [
-      'Nothing sent from this phone yet',
-      '本机还没有转账记录',
-      '本機尚無轉帳記錄',
-      'この端末からの送金はまだありません',
+      'No sent payments in this list',
+      '此列表中没有转账记录',
+      '此清單中沒有轉帳記錄',
+      'この一覧に送金はありません',
     ],
     actionSend: ['Sent', '转出', '轉出', '送金'],
   },
@@ -244,10 +238,10 @@ export const management = {
     manageAsset: ['Manage coins', '管理资产', '管理資產', 'コインの管理'],
     search: ['Find a token', '搜索代币', '搜尋代幣', 'トークンを探す'],
     unlisted: [
-      'Is a token missing? Switch on “{switch}” under “More”.',
-      '缺少代币？请在“更多”中打开“{switch}”。',
-      '缺少代幣？請在「更多」中開啟「{switch}」。',
-      'トークンが見当たりませんか？「その他」で「{switch}」をオンにしてください。',
+      'Is a token missing? Switch on “{switch}” under “More”. If it is on, switch it off and on again.',
+      '缺少代币？请在“更多”中打开“{switch}”。如已打开，请关闭后再打开。',
+      '缺少代幣？請在「更多」中開啟「{switch}」。如已開啟，請關閉後再開啟。',
+      'トークンが見当たりませんか？「その他」で「{switch}」をオンにしてください。すでにオンなら、一度オフにしてから、またオンにしてください。',
     ],
     otherNetwork: [
       'Sent over another network, such as BSC, or a TRC20 token other than USDT? Import the private key of ETH or TRX into a wallet that supports it. Give the key to nobody.',
@@ -299,10 +293,10 @@ export const management = {
   manageCSWalletCoinPage: {
     ...coinPage,
     noMainCoinMsg: [
-      'Add {} on the device or card, then bind the wallet again.',
-      '请先在设备或卡片上添加 {}，再重新绑定钱包。',
-      '請先在裝置或卡片上新增 {}，再重新綁定錢包。',
-      'デバイスまたはカードで {} を追加してから、もう一度連携してください。',
+      'These tokens need it. Bind the wallet again, if its device or card offers {}.',
+      '这些代币需要该币种。如果设备或卡片支持 {}，请重新绑定钱包。',
+      '這些代幣需要該幣種。如果裝置或卡片支援 {}，請重新綁定錢包。',
+      'これらのトークンに必要なコインです。デバイスまたはカードが {} に対応していれば、ウォレットを連携し直してください。',
     ],
     willUnbindCoinMsg: [
       'What you own stays on the chain. To see the coin again, you bind the wallet anew.',
@@ -311,10 +305,10 @@ export const management = {
       '資産はチェーン上に残ります。もう一度表示するには、ウォレットを連携し直します。',
     ],
     willUnbindETHMsg: [
-      'The tokens of its chain leave with it.',
-      '该链上的代币也会一并移除。',
-      '該鏈上的代幣也會一併移除。',
-      'このチェーンのトークンも一緒に外れます。',
+      'The tokens of its chain leave with it: add these again, too.',
+      '该链上的代币也会一并移除，之后需要逐个重新添加。',
+      '該鏈上的代幣也會一併移除，之後需要逐個重新新增。',
+      'このチェーンのトークンも一緒に外れます。それぞれ追加し直す必要があります。',
     ],
     willUnbindCoinERC20: [
       'Its history and your notes leave with it. You can switch the token on again at any time.',

@@ -136,16 +136,16 @@ export const multisig = {
 
     // Finding, sharing, binding
     notOnChain: [
-      'The network does not know this account yet. Add it once its creation is confirmed.',
-      '网络上还没有此账户，请在其创建得到确认后再添加。',
-      '網路上還沒有此帳戶，請在其建立得到確認後再新增。',
-      'ネットワークにこのアカウントはまだありません。作成が承認されてから追加してください。',
+      'The network knows no such account. If it is new, add it once its creation is confirmed.',
+      '网络上没有此账户。如果是新账户，请在其创建得到确认后再添加。',
+      '網路上沒有此帳戶。如果是新帳戶，請在其建立得到確認後再新增。',
+      'ネットワークにこのアカウントはありません。新しいアカウントなら、作成が承認されてから追加してください。',
     ],
     falseCode: [
-      'On the chain this account has other partners, or takes another number of signatures, than the code says. Do not pay into it.',
-      '链上该账户的共管人或所需签名数与二维码所述不符。请勿向其付款。',
-      '鏈上該帳戶的共管人或所需簽名數與 QR 碼所述不符。請勿向其付款。',
-      'チェーン上のこのアカウントは、共同管理者または必要な署名数がコードの内容と異なります。入金しないでください。',
+      'On the chain this account has other partners, or takes another number of signatures, than stated. Do not pay into it.',
+      '链上该账户的共管人或所需签名数与所示不符。请勿向其付款。',
+      '鏈上該帳戶的共管人或所需簽名數與所示不符。請勿向其付款。',
+      'チェーン上のこのアカウントは、共同管理者または必要な署名数が示された内容と異なります。入金しないでください。',
     ],
     notUsableYet: [
       'The chain has not confirmed this account. Nothing is signed for it until then.',
@@ -162,10 +162,10 @@ export const multisig = {
     searchCreatedAccount: ['Find my accounts', '查找已有账户', '尋找已有帳戶', '既存のアカウントを探す'],
     noCreatedAccount: ['No account found', '未找到账户', '未找到帳戶', 'アカウントが見つかりません'],
     noCreatedAccountMsg: [
-      'Only accounts that this address has created are found, and not on every chain. A partner can show you the code of another one.',
-      '只能找到由该地址创建的账户，且并非每条链都支持。其他账户可请共管人出示二维码供您扫描。',
-      '只能找到由該地址建立的帳戶，且並非每條鏈都支援。其他帳戶可請共管人出示 QR 碼供您掃描。',
-      '見つかるのは、このアドレスで作成したアカウントだけです。対応していないチェーンもあります。ほかのアカウントは、共同管理者にコードを見せてもらえば追加できます。',
+      'A partner who has the account on their phone can show you its code.',
+      '手机上有该账户的共管人可以出示二维码供您扫描。',
+      '手機上有該帳戶的共管人可以出示 QR 碼供您掃描。',
+      '端末にアカウントがある共同管理者に、そのコードを見せてもらえば追加できます。',
     ],
     typeAddressMsg: [
       'Type the address of the account. It stands in the history of each wallet that has paid into it.',

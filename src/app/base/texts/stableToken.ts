@@ -184,10 +184,10 @@ export const stableToken = {
     ],
     frozenStateFrozenOut: ['Sending is blocked', '已冻结转出', '已凍結轉出', '送金を凍結'],
     currentUserState: [
-      'An admin of this token has blocked payments from your address.',
-      '该代币的管理员已禁止从您的地址转账。',
-      '該代幣的管理員已禁止從您的地址轉帳。',
-      'このトークンの管理者が、あなたのアドレスからの送金を停止しています。',
+      'An admin of this token has frozen the wallet’s address.',
+      '该代币的管理员已冻结此钱包的地址。',
+      '該代幣的管理員已凍結此錢包的地址。',
+      'このトークンの管理者が、このウォレットのアドレスを凍結しています。',
     ],
   },
 } as const satisfies Texts

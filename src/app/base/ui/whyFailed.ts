@@ -60,5 +60,5 @@ export function whyFailed(error: unknown, unknown: TextKey = 'common.noReason'):
 }
 
 /** The same of a call, which sends no coins: only its fee can be more than there is. */
-export const whyCallFailed = (reason: string): string =>
-  TOO_LITTLE.test(reason) ? _t('paymentETHPage.noGas') : whyFailed(reason)
+export const whyCallFailed = (error: unknown): string =>
+  TOO_LITTLE.test(reasonOf(error)) ? _t('paymentETHPage.noGas') : whyFailed(error)

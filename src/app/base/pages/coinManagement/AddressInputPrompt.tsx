@@ -41,11 +41,12 @@ export function AddressInputPrompt({
   const page = usePage()
   const typed = useRef('')
   const isFirstShowing = useRef(true)
-  const waitsForScan = useRef(false)
+  /** The chain whose address is being scanned. */
+  const scannedChain = useRef('')
 
   useImperativeHandle(ref, () => ({
     show({ aimChain, onSubmit }) {
-      waitsForScan.current = false
+      scannedChain.current = ''
       const submit = () => onSubmit(typed.current)
       const field = (
         <AddressField
@@ -62,7 +63,7 @@ export function AddressInputPrompt({
           onScan={() => {
             close()
             page.pushPage('qrCodeScanner', { aimQRCodeType: 'scanString' })
-            waitsForScan.current = true
+            scannedChain.current = aimChain
           }}
         />
       )
@@ -75,14 +76,16 @@ export function AddressInputPrompt({
   }))
 
   useAppEvent(APP_EVENT.scanQRCodeString, (text) => {
-    if (!waitsForScan.current) return
-    waitsForScan.current = false
+    const chain = scannedChain.current
+    if (!chain) return
+    scannedChain.current = ''
     typed.current = plainAddress(text)
-    page.toastMessage(_t('manageOBWalletCoinPage.scanned'), 2500)
+    const isAddress = isValidatdAduriAddress(chain, typed.current)
+    page.toastMessage(_t(isAddress ? 'manageOBWalletCoinPage.scanned' : 'paymentETHPage.scanUnknownQRCode'), 2500)
   })
   // Back without a code: what is scanned later is meant for another page. A scanner closes right before it tells its text
   useEffect(() => {
-    const forget = () => page.runInCurrentScene(() => (waitsForScan.current = false))
+    const forget = () => page.runInCurrentScene(() => (scannedChain.current = ''))
     return UIMgr.subscribe(() => queueMicrotask(forget))
   }, [page])
   return null

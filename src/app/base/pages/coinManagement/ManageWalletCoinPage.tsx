@@ -1,7 +1,7 @@
 import { Search } from 'lucide-react'
 import { createRef, Fragment, memo, type ReactNode, useRef } from 'react'
 import { APP_EVENT } from '@core/events'
-import { _t, AppConfig, AppSetting, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { LIMIT } from '@core/spans'
 import { pause, reasonOf } from '@core/tools'
 import { isSameToken, mainCoinsOfChain } from '@nk/blockchain/chain/supportedCoins'
@@ -275,9 +275,8 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
     if (this.standards.length === 0) return null
     return <IconButton icon={Search} label={_t('manageCoinPage.search')} onPress={() => this.onSearchButtonClicked()} />
   }
-  /** The switch belongs to the phone: on a new one, tokens that the old one had found are missing. */
+  /** The switch belongs to the phone: on a new one, what the old one had found is missing. What was deleted waits for it, too. */
   private renderMissing(): ReactNode {
-    if (AppSetting.setting.AutoAddUnbindToken) return null
     if (!this.wallet.HoldingChainCoin.some(({ BelongToChain }) => isSearched(BelongToChain))) return null
     const text = _t('manageCoinPage.unlisted').replace('{switch}', _t('settingPage.autoAddToken'))
     return <div className="card quiet">{text}</div>

@@ -244,7 +244,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
         )
       return statu
     } catch (error) {
-      this.showAlert(_t('paymentBTCPage.noEnoughInfo'), `${_t('paymentBTCPage.noEnoughInfoMsg')}\n${whyFailed(error)}`)
+      this.showAlert(_t('paymentBTCPage.createTxFail'), whyFailed(error))
       return false
     }
   }
@@ -270,7 +270,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     } else if (step === 'message')
       this.showAlert(_t('paymentETHPage.singFail'), `${_t('paymentETHPage.signFailMsg')}: ${reason}`)
     else
-      this.showAlert(_t('paymentBTCPage.noEnoughInfo'), step ? `${_t('paymentBTCPage.singFail')}: ${reason}` : reason)
+      this.showAlert(_t('paymentBTCPage.createTxFail'), step ? `${_t('paymentBTCPage.singFail')}: ${reason}` : reason)
   }
 
   // The screen

@@ -21,7 +21,7 @@ import type { QRCodePageState } from '../qr/BaseQRCodePage'
 import { toastFailure } from './failure'
 import { Fact, Section, Verdict } from './parts'
 import { CHECK_LIMIT, chooseWallet, Codes, passwordOf, signAsPartner } from './signing'
-import { whyFailed } from '../../ui/whyFailed'
+import { whyCallFailed, whyFailed } from '../../ui/whyFailed'
 
 /** The order is sent from the end of the page; what became of it stands at the top. */
 function showTop(card: HTMLElement | null): void {
@@ -219,7 +219,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
       })
     } catch (error) {
       this.hideActivityToast()
-      return this.showAlert(_t('common.error'), whyFailed(error))
+      return this.showAlert(_t('common.error'), whyCallFailed(error)) // the account pays the amount
     }
     this.showActivityToast(_t('MultisigEToken.sendSuccess'))
     await this.pause(1200)

@@ -476,7 +476,11 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   }
 
   _renderShowMoreButtonView(
-    title = _t(this.paysFee ? 'paymentETHPage.advancedParams' : 'MultisigEToken.nonceAndData'),
+    title = this.paysFee
+      ? _t('paymentETHPage.advancedParams')
+      : this.Token.isGasToken
+        ? _t('MultisigEToken.nonceAndData')
+        : 'Nonce',
   ): ReactNode {
     return (
       <div className="card">

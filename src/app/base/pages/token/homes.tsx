@@ -190,7 +190,8 @@ export class TokenHomePage_OKU extends TokenHomePagePro {
         this.pushPage('PaymentOKUPage', { token, txInfo })
       } catch (error) {
         console.log('transfer all error: ', error)
-        this.showAlert(_t('paymentETHPage.notEnoughBalance'))
+        const isWaiting = BigNumber(token.Balance.minimumUnit).gt(token.ValidBalance.minimumUnit)
+        this.showAlert(_t('paymentETHPage.noGas'), isWaiting ? _t('paymentBTCPage.ValidBalanceInsufficient') : '')
       }
     })
   }

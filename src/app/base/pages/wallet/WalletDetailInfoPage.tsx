@@ -21,7 +21,7 @@ import { AssetPageCreateReturn } from '../../ui/navigation/popReturn'
 import { kindOfWallet } from '../home/walletEntries'
 import { WalletCaveat } from '../token/AddressCaveat'
 import { deleteWallet, lossesWith, waysBack } from '../walletManagement/deleteWallet'
-import { accountCodeOf } from './accountCode'
+import { accountCodeOf, readAccountCode } from './accountCode'
 import { whyFailed } from '../../ui/whyFailed'
 import './wallet.css'
 
@@ -116,12 +116,14 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     return WalletType === 'Cold' ? WalletID : null
   }
   private renderQRCodeCell() {
+    const code = accountCodeOf(this.wallet)
+    if (!readAccountCode(code)) return null // it would name no address
     const show = () =>
       this.showPrompt(
         <Sheet title={_t('manageWalletPage.showAccountCode')}>
           <WalletCaveat wallet={this.wallet} />
           <div className="account-code">
-            <QRCode value={accountCodeOf(this.wallet)} />
+            <QRCode value={code} />
             <p>{_t('manageWalletPage.showAccountCodeMsg')}</p>
           </div>
         </Sheet>,

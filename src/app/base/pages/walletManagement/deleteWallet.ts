@@ -14,7 +14,7 @@ export const waysBack = {
   HD: 'manageWalletPage.deleteAttention',
   Cold: 'manageWalletPage.willDeleteWalletMsgCS',
   DUD: 'manageWalletPage.willDeleteWalletMsgDUD',
-  OB: 'manageWalletPage.willDeleteWalletMsgOB',
+  OB: 'manageOBWalletCoinPage.willUnbindCoinMsg',
   MultisigAccount: 'MultisigEToken.willDeleteWallet',
 } as const satisfies Record<WalletType, TextKey>
 

@@ -55,7 +55,7 @@ export class NKSTV2TokenInformationPage extends TokenInformationPage<{ token: No
       isContractPaused && text('contractIsPaused'),
       ...rolesOf(this.Token).map(([role, name]) => role.isAdminHadRenounced && text(`${name}HadRenounced`)),
       FrozenState !== tFrozenState.None &&
-        `${text('currentUserState')}: ${NSTV2PageTools.frozenStateToString(FrozenState)}`,
+        `${NSTV2PageTools.frozenStateToString(FrozenState)}: ${text('currentUserState')}`,
     ].filter((line) => line !== false)
     if (lines.length === 0) return null
     return (

@@ -9,7 +9,7 @@ import { confirmPayment, confirmSending } from '../../payment/questions'
 import { highestFeeOf, notSigned, signWithPassword } from '../../payment/signing'
 import { linesOf } from '../parts'
 import { viewOf } from './actions'
-import { whyFailed } from '../../../ui/whyFailed'
+import { whyCallFailed } from '../../../ui/whyFailed'
 import { withReason } from '../../../ui/whyRefused'
 
 /** With every outcome but "cancelled" and "sent" the user has read why. An unclear action is listed like a sent one. */
@@ -25,7 +25,7 @@ export async function askChain<T>(page: Page, asked: Promise<T>): Promise<T | nu
     return await page.waitFor(asked, { busy: _t('common.refreshing'), limit: LIMIT.long })
   } catch (error) {
     console.log('admin action error: ', error)
-    if (page.didMount) page.showAlert(_t('paymentETHPage.createTxFail'), whyFailed(error))
+    if (page.didMount) page.showAlert(_t('paymentETHPage.createTxFail'), whyCallFailed(error))
     return null
   }
 }
@@ -68,7 +68,7 @@ export async function signAndSendAction(
     .catch((error: unknown) => {
       isGivenUp = true
       isUnclear = mayBeOut(transaction)
-      return { error: true, message: whyFailed(error), data: null, isUncertain: isUnclear }
+      return { error: true, message: whyCallFailed(error), data: null, isUncertain: isUnclear }
     })
   if (!reply.error) return 'sent'
   if (!reply.isUncertain) return tellRefusal(reply).then(() => 'refused')
