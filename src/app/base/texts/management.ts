@@ -35,6 +35,13 @@ const coinPage = {
   ],
 } as const satisfies Texts[string]
 
+const observeAgain = [
+  'To observe it again, you need its address.',
+  '若要再次观察，需要重新输入地址。',
+  '若要再次觀察，需要重新輸入地址。',
+  'もう一度閲覧するには、アドレスが必要です。',
+] as const
+
 const searchOf = (standard: string) =>
   [`${standard} tokens`, `${standard} 代币`, `${standard} 代幣`, `${standard} トークン`] as const
 
@@ -116,6 +123,7 @@ export const management = {
       '重新新增時需要卡片及其密碼。',
       'もう一度追加するには、カードとそのパスワードが必要です。',
     ],
+    willDeleteWalletMsgOB: observeAgain,
     selectWallet: ['Choose a wallet', '选择钱包', '選擇錢包', 'ウォレットを選択'],
     notSupport: ['not supported', '不支持', '不支援', '非対応'],
     manageWallet: ['Wallets', '钱包管理', '錢包管理', 'ウォレット管理'],
@@ -325,12 +333,7 @@ export const management = {
   },
   manageOBWalletCoinPage: {
     ...coinPage,
-    willUnbindCoinMsg: [
-      'To observe it again, you need its address.',
-      '若要再次观察，需要重新输入地址。',
-      '若要再次觀察，需要重新輸入地址。',
-      'もう一度閲覧するには、アドレスが必要です。',
-    ],
+    willUnbindCoinMsg: observeAgain,
     inputAddress: [
       'Which address do you want to observe?',
       '要观察哪个地址？',

@@ -14,7 +14,7 @@ export const waysBack = {
   HD: 'manageWalletPage.deleteAttention',
   Cold: 'manageWalletPage.willDeleteWalletMsgCS',
   DUD: 'manageWalletPage.willDeleteWalletMsgDUD',
-  OB: 'manageOBWalletCoinPage.willUnbindCoinMsg',
+  OB: 'manageWalletPage.willDeleteWalletMsgOB',
   MultisigAccount: 'MultisigEToken.willDeleteWallet',
 } as const satisfies Record<WalletType, TextKey>
 
