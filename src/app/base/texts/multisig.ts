@@ -161,6 +161,7 @@ export const multisig = {
     ],
     searchCreatedAccount: ['Find my accounts', '查找已有账户', '尋找已有帳戶', '既存のアカウントを探す'],
     noCreatedAccount: ['No account found', '未找到账户', '未找到帳戶', 'アカウントが見つかりません'],
+    notLoaded: ['Accounts not loaded', '无法加载账户', '無法載入帳戶', 'アカウントを読み込めません'],
     noCreatedAccountMsg: [
       'Only accounts that this address has created are found, and not on every chain. A partner can show you the code of another one.',
       '只能找到由该地址创建的账户，且并非每条链都支持。其他账户可请共管人出示二维码供您扫描。',
