@@ -283,20 +283,23 @@ export class BlockChainCoin<
   protected get priceKey(): string {
     return this.Symbol
   }
-  /** Of one whole coin, as last heard. The coins of test networks are worth nothing, whatever the real ones cost. */
+  /** On a test network, or a token that only has the name of another: whatever the real ones cost. */
+  get isWorthless(): boolean {
+    const line = this.BelongToWallet?.networks.getNetworkOfChain(this.BelongToChain)
+    return line?.isMainNetwork === false || !isWhatItSays(this)
+  }
+  /** Of one whole coin, as last heard. */
   get MarketPrice() {
     const price = RedEvave.Blockchain.CoinPriceMgr.pricesOfChain(this.BelongToChain)[this.priceKey]
-    if (!price) return undefined
-    const line = this.BelongToWallet?.networks.getNetworkOfChain(this.BelongToChain)
-    return line?.isMainNetwork === false || !isWhatItSays(this) ? undefined : price
+    return price && !this.isWorthless ? price : undefined
   }
   async updateMarketPrice(): Promise<void> {
     const { CoinPriceMgr } = RedEvave.Blockchain
     await CoinPriceMgr.getLastCoinPrice([this.priceKey], CoinPriceMgr.domainOfChain(this.BelongToChain))
   }
-  /** Zeros while there is no price, as for most of many tokens. */
+  /** Zeros while there is no price, as for most of many tokens, and while the balance isn’t known. */
   get BalanceValue(): FiatValues {
-    const price = this.MarketPrice
+    const price = this.isBalanceKnown && this.MarketPrice
     if (!price) return WORTHLESS
     const amount = this.Balance.defaultUnit
     const { defaultTokenToFiat: worth } = tokenUnits

@@ -128,17 +128,6 @@ export class HDWallet extends WalletAccount<HDRecord> {
   override migrationInfo(): object {
     return { WalletType: this.WalletType, ...this.secretFields, ...this.migrationWalletBaseInfo() }
   }
-  /** No token is in a backup code: the wallet gets those of a new one. */
-  override updateWalletWithInfo(info: Source): void {
-    super.updateWalletWithInfo(info)
-    const { WalletID, HoldingChainCoin: coins } = this
-    this.HoldingChainCoin = coins.flatMap((coin) => {
-      const { BelongToChain: chain, AddressIndex, Address } = coin
-      const isFirst = coin.isGasToken && coins.find(({ BelongToChain }) => BelongToChain === chain) === coin
-      const tokens = isFirst && Address ? defaultTokens(chain, { WalletID, AddressIndex, Address }) : []
-      return [coin, ...tokens.filter((token) => token.saveToDataBase())]
-    })
-  }
   /** The words tell its own addresses, but not who the partners of a shared one are. */
   override caveatOf(coin: BlockChainCoin): AddressCaveat {
     return super.caveatOf(coin) && (isMultiSigBTC(coin) ? 'uncompared' : 'unchecked')

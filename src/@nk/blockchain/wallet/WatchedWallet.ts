@@ -26,7 +26,7 @@ export function rebind<C extends BlockChainCoin>(held: readonly C[], listed: rea
 
 /**
  * A device lists its own coins. It may not know what the wallet has joined or begun since, nor could it bring that back, nor
- * which tokens were added on the phone: those with money or notes stay beside their chain's coin.
+ * which tokens were added on the phone: those that may have money, or have notes, stay beside their chain's coin.
  */
 function keptAllTheSame(leaves: readonly BlockChainCoin[], listed: readonly BlockChainCoin[]): BlockChainCoin[] {
   const isMoved = (coin: BlockChainCoin) => listed.some((other) => isSameKind(coin, other))
@@ -36,7 +36,7 @@ function keptAllTheSame(leaves: readonly BlockChainCoin[], listed: readonly Bloc
   const isUsed = (coin: BlockChainCoin) =>
     !!coin.Contract &&
     !isMoved(coin) &&
-    (coin.Balance.minimumUnit !== '0' || coin.Transactions.some(({ note }) => note)) &&
+    (!coin.isBalanceKnown || coin.Balance.minimumUnit !== '0' || coin.Transactions.some(({ note }) => note)) &&
     listed.some(
       (other) => other.isGasToken && other.BelongToChain === coin.BelongToChain && other.Address === coin.Address,
     )

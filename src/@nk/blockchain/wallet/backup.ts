@@ -1,5 +1,5 @@
 import { fieldsOf, isFields, textOf } from '@core/fields'
-import { createCoinWithInfo, kindNameOfCoin, mainCoinsOfChain } from '../chain/supportedCoins'
+import { createCoinWithInfo, defaultTokens, kindNameOfCoin, mainCoinsOfChain } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { isMultiSigBTC } from '../coin/kinds'
 import type { Source } from '../model'
@@ -28,7 +28,8 @@ function coinFromBackup(entry: unknown, WalletID: string): BlockChainCoin | null
   const blank = createCoinWithInfo({ Name: entry.Key, WalletID })
   if (!blank || !isInBackup(blank)) return null
   const { Balance, ...fields } = exportedFields(entry, blank.migrationInfo())
-  const amount = /^\d{1,80}$/.test(String(Balance)) ? { Balance } : {}
+  // An export writes 0 also for what nobody has told yet
+  const amount = /^[1-9]\d{0,79}$/.test(String(Balance)) ? { Balance } : {}
   // At another index, or of another key type, it would be a coin that the words alone don't bring back
   const { AddressIndex } = blank
   const coin = createCoinWithInfo({ ...fields, ...amount, AddressIndex, Name: entry.Key, WalletID })
@@ -38,14 +39,26 @@ function coinFromBackup(entry: unknown, WalletID: string): BlockChainCoin | null
   return mainCoinsOfChain(coin.BelongToChain, {}).some((one) => keyTypeOf(one) === keyTypeOf(coin)) ? coin : null
 }
 
+/** No token is in a backup code: the wallet gets those of a new one. A device or a card brings its own when it is bound again. */
+function withTokens({ WalletType, WalletID }: WalletAccount, coins: readonly BlockChainCoin[]): BlockChainCoin[] {
+  if (WalletType === 'Cold' || WalletType === 'DUD') return [...coins]
+  return coins.flatMap((coin) => {
+    const { BelongToChain: chain, AddressIndex, Address } = coin
+    const isFirst = coin.isGasToken && coins.find(({ BelongToChain }) => BelongToChain === chain) === coin
+    const tokens = isFirst && Address ? defaultTokens(chain, { WalletID, AddressIndex, Address }) : []
+    return [coin, ...tokens.filter((token) => token.saveToDataBase())]
+  })
+}
+
 /** Fills a new wallet. Its addresses stay unverified: somebody may have exchanged them in the code. */
 export function fillFromBackup(wallet: WalletAccount, info: Source): void {
   wallet.initWithSourceData(exportedFields(info, { Remarks: null, ...wallet.migrationInfo() }))
   if (!Array.isArray(info.TokenInfoList)) return
-  wallet.HoldingChainCoin = info.TokenInfoList.flatMap((entry: unknown) => {
+  const coins = info.TokenInfoList.flatMap((entry: unknown) => {
     const coin = coinFromBackup(entry, wallet.WalletID)
     return coin?.saveToDataBase() ? coin : []
   })
+  wallet.HoldingChainCoin = withTokens(wallet, coins)
   wallet.Unverified = wallet.HoldingChainCoin.flatMap(({ Address }) => Address ?? [])
 }
 

@@ -131,6 +131,10 @@ test('a backup brings a deleted wallet back, with the same password, addresses a
   await back.checkPassword('correct horse')
   for (const coin of back.HoldingChainCoin)
     expect(await back.addressOfWalletCoin(coin, 'correct horse')).toBe(coin.Address)
+  const TokenInfoList = [{ Key: 'Ethereum ETH', Address: back.HoldingChainCoinETH!.Address }]
+  const observed = [{ WalletType: 'OB', Name: 'Till', WalletID: '0till', TokenInfoList }]
+  const till = await WalletMgr.importWalletAccountsInfos(JSON.stringify(observed))
+  expect(till.HoldingChainCoin).toMatchObject([{ Symbol: 'ETH' }, { Symbol: 'USDT (ERC20)' }, {}])
   AppConfig.isSupportCSWallet = false
   const foreign = [{ WalletType: 'MultisigAccount' }, { WalletType: 'Cold', Name: 'Vault', WalletID: 'device-1' }]
   await expect(WalletMgr.importWalletAccountsInfos(JSON.stringify(foreign))).rejects.toThrow('incomplete or wrong')
@@ -531,7 +535,7 @@ test.each<[string, (entry: Entry) => unknown, string[]]>([
   const { back, id, own, leftOut } = await changed(change)
   expect(leftOut).toEqual(names)
   if (names.includes('Savings')) return expect([back, StoreMgr.CoinETHMgr.list({ WalletID: id })]).toEqual([null, []])
-  expect(back!.HoldingChainCoinETH).toMatchObject({ Address: own, Balance: { defaultUnit: '0' } })
+  expect(back!.HoldingChainCoinETH).toMatchObject({ Address: own, isBalanceKnown: false })
   await back!.renewAddresses(info.Password)
   expect(back!.HoldingChainCoinETH!.ShowAddress).toBe(own)
   expect(back!.EthNetwork).toBe(RedEvave.Blockchain.EthNetwork)

@@ -68,16 +68,18 @@ test('a device that is bound again takes no shared account away, nor what pays i
   expect(wallet.HoldingChainCoinBTC!.Address).toBe(moved.Address)
 })
 
-test('a token with money stays when a device is bound again that has never heard of it', async () => {
+test('a token that may have money stays when a device is bound again that has never heard of it', async () => {
   const wallet = await RedEvave.WalletMgr.importColdStorageWallet(device([eth, btc]))
+  const unasked = { ...usdt, ContractAddress: '0x6b175474e89094c44da98b954eedeac495271d0f' }
   for (const [token, balance] of [
     [usdt, '1000000'],
     [namesake, '0'],
+    [unasked, ''],
   ] as const)
     wallet.insertCoinToWallet(createCoinWithInfo({ ...token, WalletID: wallet.WalletID, Balance: balance })!)
   await RedEvave.WalletMgr.importColdStorageWallet(device([eth, btc]))
   const contracts = () => wallet.HoldingChainCoin.flatMap(({ ContractAddress }) => ContractAddress ?? [])
-  expect(contracts()).toEqual([usdt.ContractAddress])
+  expect(contracts()).toEqual([usdt.ContractAddress, unasked.ContractAddress])
   await RedEvave.WalletMgr.importColdStorageWallet(device([btc]))
   expect(contracts()).toEqual([])
 })

@@ -9,6 +9,7 @@ export const dapps = {
     gasPrice: ['Gas Price', 'Gas 价格', 'Gas 價格', 'ガス価格'],
     gasLimit: ['Gas Limit', 'Gas 上限', 'Gas 上限', 'ガス上限'],
     comingSoon: ['Coming soon', '即将推出', '即將推出', '近日公開'],
+    notLoaded: ['Products not loaded', '无法加载产品', '無法載入產品', '商品を読み込めません'],
     invalidCountry: [
       'These products are not offered in your country.',
       '这些产品不在您所在的国家或地区提供。',
@@ -95,6 +96,7 @@ export const dapps = {
     unreadMessages: ['Unread messages', '有未读消息', '有未讀訊息', '未読のメッセージ'],
     unread: ['Unread', '未读', '未讀', '未読'],
     noMoreMessage: ['No messages', '暂无消息', '暫無訊息', 'メッセージはありません'],
+    notLoaded: ['Messages not loaded', '无法加载消息', '無法載入訊息', 'メッセージを読み込めません'],
     updateInfo: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
     belowThreshold: ['Below the threshold', '低于阈值', '低於門檻', 'しきい値を下回りました'],
     startAuction: ['Auction started', '拍卖已开始', '拍賣已開始', 'オークション開始'],

@@ -161,6 +161,7 @@ export const multisig = {
     ],
     searchCreatedAccount: ['Find my accounts', '查找已有账户', '尋找已有帳戶', '既存のアカウントを探す'],
     noCreatedAccount: ['No account found', '未找到账户', '未找到帳戶', 'アカウントが見つかりません'],
+    notLoaded: ['Accounts not loaded', '无法加载账户', '無法載入帳戶', 'アカウントを読み込めません'],
     noCreatedAccountMsg: [
       'A partner who has the account on their phone can show you its code.',
       '手机上有该账户的共管人可以出示二维码供您扫描。',

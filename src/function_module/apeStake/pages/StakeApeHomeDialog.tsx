@@ -215,6 +215,7 @@ export class StakeApeHomeDialog extends BaseDialog<Props, State> {
 
   private renderDashboard(): ReactNode {
     const { user } = this.state
+    if (user.StakeContractAddress === undefined) return null
     if (!user.StakeContractAddress) return <p className="card info">{_t('ApeStake.stakeToEarnRewards')}</p>
     return this.renderSection(
       _t('ApeStake.dashboard'),

@@ -12,6 +12,7 @@ import { isCall } from '@nk/blockchain/payment/similar'
 import { handOver } from '@nk/blockchain/payment/send'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
+import { RefreshFooter, RefreshState } from '../../ui/lists/RefreshListView'
 import { Address, Call } from '../../ui/Address'
 import { Amount, CoinIcon, formatAmount, formatFee } from '../../ui/figures'
 import { whyFailed } from '../../ui/whyFailed'
@@ -107,7 +108,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
     const timer = this.runDelay(() => {
       this.hideActivityToast()
       this.toastMessage(_t('coinPage.updateTimeOut'), 1500)
-      this.setState({ rows: [] })
+      this.refreshPage() // an answer still counts
     }, REFRESH_LIMIT)
     try {
       await Promise.all(coins.map((coin) => refreshForPayment(coin)))
@@ -181,7 +182,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
   }
   override renderPage(): ReactNode {
     const { rows } = this.state
-    if (!rows) return null
+    if (!rows) return this.didMount && !this.isBusy && <RefreshFooter state={RefreshState.Refreshing} />
     if (rows.length === 0) return <EmptyView icon={ReceiptText} title={_t('PaymentOrder.noPaymentList')} />
     const hasCall = rows.some((row) => row?.callData)
     return (

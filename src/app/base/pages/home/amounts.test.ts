@@ -43,10 +43,17 @@ test('what has no price yet isn’t worthless', () => {
   AppSetting.setting._ShowCoinValue = 'USD'
   expect([valueText(btc('5')), totalValueText([btc('5'), btc('0')])]).toEqual(['–', '–'])
   expect([valueText(btc('0')), totalValueText([btc('0')])]).toEqual(['0.00', '0.00'])
-  // Whoever starts the app offline has the others' prices
-  const BTC = { USD: 64000.1, CNY: 460000, JPY: 9900000 }
+  // Of several questions one has failed, or nobody knows the price
+  const [BTC, ETH] = [64000.1, 3200].map((USD) => ({ USD, CNY: USD * 7, JPY: USD * 150 }))
   const prices = vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'pricesOfChain').mockReturnValue({ BTC })
-  expect([valueText(oku('5')), totalValueText([oku('5'), btc('0')])]).toEqual(['–', '–'])
+  for (const coin of [oku('5'), held({ Name: 'Ethereum ETH' }, '5'), erc20('USDT', '5')])
+    expect([valueText(coin), totalValueText([coin, btc('0')])]).toEqual(['–', '–'])
+  // The first sync hasn't ended, and all of it may be spent
+  const unsure = Object.defineProperty(btc('500000000'), 'isBalanceKnown', { value: false })
+  expect([totalValueText([unsure]), totalValueText([unsure, btc('100000000')])]).toEqual(['–', '64000.10'])
+  prices.mockReturnValue({ ETH })
+  AppSetting.setting._ShowCoinValue = 'BTC'
+  expect(valueText(held({ Name: 'Ethereum ETH' }, `5${'0'.repeat(18)}`))).toBe('–')
   prices.mockRestore()
 })
 

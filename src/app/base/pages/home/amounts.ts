@@ -1,5 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { AppSetting, RedEvave } from '@core/globals'
+import { AppSetting } from '@core/globals'
 import { Tools } from '@core/tools'
 import { isNamed, isTableToken } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -14,19 +14,16 @@ export function balanceText({ Balance, Decimal, isBalanceKnown }: BlockChainCoin
   return Decimal > 0 && !amount.includes('.') ? `${amount}.00` : amount
 }
 
-/** No price has come yet: of the last ones, only OKU's isn't kept. A token that has none where others do is worth nothing. */
-function isUnpriced(coin: BlockChainCoin): boolean {
-  if (coin._BalanceCache === '0') return false
-  const prices = RedEvave.Blockchain.CoinPriceMgr.pricesOfChain(coin.BelongToChain)
-  return Object.keys(prices).length === 0 || (isOkuCoin(coin) && !prices.OKU)
-}
+/** There is money, and nobody has told what it is worth: prices come one by one, and some never do. */
+const isUnpriced = (coin: BlockChainCoin, currency: string) =>
+  coin._BalanceCache !== '0' && !(currency in (coin.MarketPrice ?? {})) && !coin.isWorthless
 
 /** What the balance is worth in the user's currency. */
 export function valueText(coin: BlockChainCoin): string {
   if (!coin.isBalanceKnown) return UNKNOWN
   const currency = AppSetting.ShowCoinValue
   const value = worth(coin, currency)
-  if (value.isZero()) return isUnpriced(coin) ? UNKNOWN : '0.00'
+  if (value.isZero()) return isUnpriced(coin, currency) ? UNKNOWN : '0.00'
   return currency === 'BTC' ? bitcoins(value) : value.toFixed(4)
 }
 
@@ -50,7 +47,7 @@ const totalValue = (coins: readonly BlockChainCoin[], currency = AppSetting.Show
 
 export function totalValueText(coins: readonly BlockChainCoin[], currency = AppSetting.ShowCoinValue): string {
   const total = totalValue(coins, currency)
-  if (isUnknown(total, coins) || (total.isZero() && coins.some(isUnpriced))) return UNKNOWN
+  if (isUnknown(total, coins) || (total.isZero() && coins.some((coin) => isUnpriced(coin, currency)))) return UNKNOWN
   if (currency !== 'BTC') return Tools.toFixWithoutZero(total, 4, 2)
   return total.isZero() ? '0.00' : bitcoins(total)
 }

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import { plainAddress } from '@core/plainAddress'
-import { LIMIT } from '@core/spans'
+import { LIMIT, SECOND } from '@core/spans'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import { autoTag, isBeyondSigning } from '@nk/blockchain/multisig/partners'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -33,7 +33,7 @@ interface State {
   signNum: number
 }
 
-const ATTEMPTS = 100
+const ASK_AGAIN = 2 * SECOND
 
 /** The partners of a new account, and how many of them must sign. */
 export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
@@ -77,11 +77,10 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
   /** The answer belongs to the address: a row that holds another one by then doesn't get it. */
   private async _checkMultisigAccountAddress(address: string, index: number): Promise<void> {
     const isStill = () => this.didMount && this.state.rows[index]?.Address === address
-    for (let attempt = 0; this.Creator && attempt < ATTEMPTS && isStill(); attempt++) {
+    while (this.Creator && isStill()) {
       const isProxyAddr = await this.Creator.isMultiAccountCreated(address).catch(() => null)
-      if (isProxyAddr === null) continue
-      if (isStill()) this.changeRow(index, { isProxyAddr })
-      return
+      if (isProxyAddr === null) await this.pause(ASK_AGAIN)
+      else if (isStill()) return this.changeRow(index, { isProxyAddr })
     }
   }
 
@@ -93,6 +92,9 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
     const { token } = this.props
     const cannotSign = isBeyondSigning(token.BelongToChain, token.toMachineAddress(address))
     return cannotSign ? _t('MultisigEToken.cannotSign') : null
+  }
+  private isUnchecked(row: Row): boolean {
+    return row.isProxyAddr === null && this.isAddress(row.Address)
   }
   private isRowValid(row: Row): boolean {
     const isTagged = !!row.Tag && !isTagDuplicate(row.Tag, this.state.rows)
@@ -214,15 +216,17 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
   }
   private renderMark(row: Row): ReactNode {
     if (!row.Address) return null
-    if (row.isProxyAddr === null && this.isAddress(row.Address)) return <Spinner />
+    if (this.isUnchecked(row)) return <Spinner />
     return this.isRowValid(row) ? <CircleCheck className="is-good" /> : <TriangleAlert className="is-bad" />
   }
   override renderFoot(): ReactNode {
-    const isValid = this.state.rows.every((row) => this.isRowValid(row))
+    const { rows } = this.state
+    const isValid = rows.every((row) => this.isRowValid(row))
+    const isAsking = rows.some((row) => this.isUnchecked(row))
     return (
       <MainButton
         isReady={isValid}
-        missing={_t('MultisigEToken.fillInPartners')}
+        missing={_t(isAsking ? 'MultisigEToken.SyncingData' : 'MultisigEToken.fillInPartners')}
         onPress={() => void this.createAddressButtonClicked()}
       >
         {_t('MultisigEToken.createButtonTitle')}

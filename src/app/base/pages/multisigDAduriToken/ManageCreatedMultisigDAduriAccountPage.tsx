@@ -9,7 +9,7 @@ import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import { NorvikDAduriMultisigAccount } from '@nk/blockchain/multisig/account'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import { NavBarPage } from '../../ui/BasePage'
-import { EmptyView, Toggle } from '../../ui/controls'
+import { EmptyView, NotLoadedView, Toggle } from '../../ui/controls'
 import { Address } from '../../ui/Address'
 import { UIMgr } from '../../ui/navigation/navigation'
 import { type RefreshList, RefreshListView, RefreshState } from '../../ui/lists/RefreshListView'
@@ -22,15 +22,15 @@ interface Found {
   readonly Address: string
 }
 interface State {
-  /** On the chain, held or not. */
-  found: readonly Found[]
+  /** On the chain, held or not. Absent until the first search has ended; null where it has told nothing. */
+  found?: readonly Found[] | null
   /** The address whose partners are being read. */
   adding: string | null
 }
 
 /** The accounts in which an address is a partner: those that the user holds, then those that only the chain knows. */
 export class ManageCreatedMultisigDAduriAccountPage extends NavBarPage<{ ownerToken: NorvikDAduriMainToken }, State> {
-  override state: State = { found: [], adding: null }
+  override state: State = { adding: null }
   private readonly module = RedEvave.Blockchain.multisigModuleOfChain(this.props.ownerToken.BelongToChain)
   private readonly Manager = this.module?.accountManager(this.props.ownerToken)
   private readonly list = createRef<RefreshList>()
@@ -54,10 +54,12 @@ export class ManageCreatedMultisigDAduriAccountPage extends NavBarPage<{ ownerTo
       const groups = this.Manager ? await this.waitFor(this.Manager[frames](), { busy, limit: LIMIT.usual }) : []
       const listed = groups.flatMap(({ config, list }) => list.map((address) => ({ Config: config, Address: address })))
       this.setState(({ found }) => {
-        const isNew = (one: Found) => !found.some((other) => Tools.isSameAddress(other.Address, one.Address))
-        return { found: [...found, ...listed.filter(isNew)] }
+        const before = found ?? []
+        const isNew = (one: Found) => !before.some((other) => Tools.isSameAddress(other.Address, one.Address))
+        return { found: [...before, ...listed.filter(isNew)] }
       })
     } catch (error) {
+      this.setState(({ found }) => ({ found: found ?? null }))
       toastFailure(this, error)
     }
     this.list.current?.endRefreshing(RefreshState.Idle)
@@ -65,7 +67,7 @@ export class ManageCreatedMultisigDAduriAccountPage extends NavBarPage<{ ownerTo
   private get allAccountList(): (MultisigAccount | Found)[] {
     const { BelongToChain, Address: owner } = this.props.ownerToken
     const held = RedEvave.WalletMgr.allMultisigAccountsOfPartner({ BelongToChain, Address: owner ?? '' })
-    const others = this.state.found.map((found) => this.module?.heldAccount(found.Address) ?? found)
+    const others = (this.state.found ?? []).map((found) => this.module?.heldAccount(found.Address) ?? found)
     return [...new Set([...held, ...others])]
   }
 
@@ -94,7 +96,7 @@ export class ManageCreatedMultisigDAduriAccountPage extends NavBarPage<{ ownerTo
         data={accounts}
         keyOf={(account) => account.Address}
         header={accounts.length > 0 && <Section title={_t('MultisigEToken.hadCreatedAccount')} />}
-        empty={<EmptyView icon={Users} title={_t('MultisigEToken.noCreatedAccount')} />}
+        empty={this.renderNoAccount()}
         renderItem={(item) =>
           item instanceof NorvikDAduriMultisigAccount ? this.renderHeld(item) : this.renderFound(item)
         }
@@ -102,6 +104,11 @@ export class ManageCreatedMultisigDAduriAccountPage extends NavBarPage<{ ownerTo
         onFooterRefresh={() => void this.load('getMoreCreatedAccountAddressList')}
       />
     )
+  }
+  private renderNoAccount(): ReactNode {
+    const { found } = this.state
+    if (found === null) return <NotLoadedView title={_t('MultisigEToken.notLoaded')} />
+    return found && <EmptyView icon={Users} title={_t('MultisigEToken.noCreatedAccount')} />
   }
   private renderHeld(account: MultisigAccount): ReactNode {
     return (

@@ -4,6 +4,7 @@ import { Tools } from '@core/tools'
 import type { NorvikDAduriRC20Token } from '@nk/blockchain/chain/evm/rc20'
 import { signatureParts } from '@nk/blockchain/chain/evm/signedOutside'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import type { AmountRule } from '../../ui/amount'
 import { MainButton } from '../../ui/MainButton'
 import { Figures, formatAmount } from '../../ui/figures'
 import { NumberField } from '../../ui/NumberField'
@@ -73,6 +74,17 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
   }
   protected get amount(): string {
     return this.toSmallestUnit(this.state.inputAmount)
+  }
+  /** What the amount is taken from, in the smallest unit. Null until somebody has told it: then the contract decides. */
+  protected get available(): string | null {
+    const { isBalanceKnown, Balance } = this.Token
+    return isBalanceKnown ? Balance.minimumUnit : null
+  }
+  protected override amountRule(): AmountRule {
+    return { balance: this.toWholeCoins(this.available ?? '0'), all: true }
+  }
+  override isAmountBiggerThanBalance(): boolean {
+    return this.available !== null && super.isAmountBiggerThanBalance()
   }
   /** Null when the user has read that the address is the wallet's own. */
   protected newAdmin(): string | null {
@@ -167,7 +179,7 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
     return (
       <>
         {this.renderAmountInputView('burnAmount', wrong)}
-        {this.renderAmountTip('couldBurnAmount', this.Token.Balance.minimumUnit)}
+        {this.renderAmountTip('couldBurnAmount', this.available)}
       </>
     )
   }

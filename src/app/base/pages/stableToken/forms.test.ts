@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
-import { Alert, install, RedEvave } from '@core/globals'
+import { Alert, BlockchainDef, install, RedEvave } from '@core/globals'
 import type { NorvikStableToken } from '@nk/blockchain/chain/evm/stableToken'
+import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { NorvikDAduriMultisigAccount } from '@nk/blockchain/multisig/account'
 import { openWorld } from '@test/world'
-import { ChangeAdminPage } from './forms'
+import { BurnTokenPage, ChangeAdminPage } from './forms'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 
@@ -23,4 +24,15 @@ test('no role goes to an account with partners, which could not use it', async (
   }
   expect(vi.mocked(Alert).mock.calls.map(([title]) => title)).toEqual([expect.stringContaining('multisig account')])
   expect(proxyAdminChangeAdmin.mock.calls).toEqual([[own]])
+})
+
+test('the contract decides what can be burnt while nobody has told the balance', async () => {
+  await openWorld()
+  const token = createCoinWithInfo({ ...BlockchainDef.TOKEN_INFO.ERC20!.USDT })! as object as NorvikStableToken
+  const page = new BurnTokenPage({ token, actionType: 'PrintTokenAdmin_BurnToken' })
+  Object.assign(page.state, { inputAmount: '5' })
+  const shown = () => [page['available'], page['areParamsValid']()]
+  expect(shown()).toEqual([null, true])
+  token.updateTokenWithInfo({ Balance: '4000000' })
+  expect(shown()).toEqual(['4000000', false])
 })

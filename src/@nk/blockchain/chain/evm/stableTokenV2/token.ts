@@ -40,7 +40,7 @@ export abstract class NorvikStableTokenV2 extends NorvikDAduriRC20Token<V2Record
   declare isContractPaused: boolean
   /** The holder's own. */
   declare FrozenState: FrozenState
-  declare private heldByContract: string
+  declare private heldByContract: string | null
   declare private roles: Partial<Roles>
 
   protected abstract override get store(): Store<V2Record>
@@ -57,7 +57,8 @@ export abstract class NorvikStableTokenV2 extends NorvikDAduriRC20Token<V2Record
 
   protected override setDefaults(): void {
     super.setDefaults()
-    Object.assign(this, { Version: 2, TokenTotalAmount: null, isContractPaused: false, heldByContract: '0', roles: {} })
+    Object.assign(this, { Version: 2, TokenTotalAmount: null, isContractPaused: false, roles: {} })
+    this.heldByContract = null
     this.FrozenState = tFrozenState.None
   }
   override initWithSourceData(source: Source<V2Record>): void {
@@ -101,9 +102,9 @@ export abstract class NorvikStableTokenV2 extends NorvikDAduriRC20Token<V2Record
     return this
   }
 
-  /** What was paid to the contract's own address: its owner can send that on. Never stored. */
-  get ContractAddrBalance(): ValueRecord {
-    return this.formatValue(this.heldByContract)
+  /** What was paid to the contract's own address: its owner can send that on. Null until it is told, and never stored. */
+  get ContractAddrBalance(): ValueRecord | null {
+    return this.heldByContract === null ? null : this.formatValue(this.heldByContract)
   }
   async checkContractAddressBalance(): Promise<ValueRecord> {
     const { ContractAddress: contract, client } = this
@@ -113,7 +114,7 @@ export abstract class NorvikStableTokenV2 extends NorvikDAduriRC20Token<V2Record
       client.getContractTokenBalance(contract, contract, callback),
     )
     this.heldByContract = reply.balance
-    return this.ContractAddrBalance
+    return this.formatValue(reply.balance)
   }
 
   isFrozenOut(state = this.FrozenState): boolean {

@@ -82,7 +82,7 @@ export class AdminHomePage extends BaseAdminHomePage<NorvikStableTokenV2, nstAdm
   }
   private get heldByContract(): string | null {
     const { ContractAddrBalance, Symbol } = this.props.token
-    const amount = ContractAddrBalance.defaultUnit
+    const amount = ContractAddrBalance?.defaultUnit ?? '0'
     if (!(this.Admin instanceof nstContractOwnerAdmin) || !(Number(amount) > 0)) return null
     return `${text('heldByContract')} ${formatAmount(amount, Symbol)}`
   }

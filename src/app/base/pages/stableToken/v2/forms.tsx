@@ -193,8 +193,8 @@ export class OwnerSendTokenPage extends BaseActionCreatePage {
     super.componentDidMount()
     this.redrawAfter(this.Token.checkContractAddressBalance())
   }
-  protected override amountRule() {
-    return { balance: this.Token.ContractAddrBalance.defaultUnit, all: true }
+  protected override get available(): string | null {
+    return this.Token.ContractAddrBalance?.minimumUnit ?? null
   }
   override renderNavigationTitle(): ReactNode {
     return text('payment')
@@ -204,7 +204,7 @@ export class OwnerSendTokenPage extends BaseActionCreatePage {
     return (
       <>
         {this.renderAmountInputView('amount', wrong)}
-        {this.renderAmountTip('heldByContract', this.Token.ContractAddrBalance.minimumUnit)}
+        {this.renderAmountTip('heldByContract', this.available)}
         {this.renderAddressInputView('toAddress')}
       </>
     )

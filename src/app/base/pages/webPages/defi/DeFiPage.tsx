@@ -6,7 +6,7 @@ import { _t, AdManager, AppConfig, PushNotifyMgr, RedEvave } from '@core/globals
 import { SECOND } from '@core/spans'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { NavBarPage } from '../../../ui/BasePage'
-import { EmptyView, IconButton } from '../../../ui/controls'
+import { EmptyView, IconButton, NotLoadedView } from '../../../ui/controls'
 import { UIMgr } from '../../../ui/navigation/navigation'
 import { PullRefresh } from '../../../ui/lists/PullRefresh'
 import { RefreshFooter, RefreshState } from '../../../ui/lists/RefreshListView'
@@ -22,8 +22,8 @@ interface Props {
   autoOpenDefi?: DeFiWebsite | null
 }
 interface State {
-  /** Null until the first refresh has ended. */
-  FinancialListData: readonly DeFiWebsite[] | null
+  /** Absent until the first refresh has ended; null where it has told nothing. */
+  FinancialListData?: readonly DeFiWebsite[] | null
 }
 
 const siteOf = ({ Url: defaultUrl, RelatedToken, SupportToken }: DeFiWebsite) =>
@@ -31,7 +31,7 @@ const siteOf = ({ Url: defaultUrl, RelatedToken, SupportToken }: DeFiWebsite) =>
 
 /** The products of the DeFi service, under a banner, and the way to their messages. */
 export class DeFiPage extends NavBarPage<Props, State> {
-  override state: State = { FinancialListData: null }
+  override state: State = {}
   protected readonly DeFiNetwork = new DeFiNetwork()
   private readonly messages = PushNotifyMgr.DefiMessageMgr
 
@@ -71,7 +71,7 @@ export class DeFiPage extends NavBarPage<Props, State> {
     try {
       show(await this.waitFor(this.askForProducts(), { limit: LIST_LIMIT, late: show }))
     } catch (error) {
-      this.setState(({ FinancialListData }) => ({ FinancialListData: FinancialListData ?? [] }))
+      this.setState(({ FinancialListData }) => ({ FinancialListData: FinancialListData ?? null }))
       if (error !== PROMISE_TIMEOUT) this.runInCurrentScene(() => this.onListFailure(whyFailed(error)))
     }
   }
@@ -103,7 +103,8 @@ export class DeFiPage extends NavBarPage<Props, State> {
   }
   private renderProducts(): ReactNode {
     const { FinancialListData: products } = this.state
-    if (!products) return <RefreshFooter state={RefreshState.Refreshing} />
+    if (products === undefined) return <RefreshFooter state={RefreshState.Refreshing} />
+    if (!products) return <NotLoadedView title={_t('DEFIPage.notLoaded')} />
     if (products.length === 0) return <EmptyView icon={Landmark} title={_t('DEFIPage.comingSoon')} />
     return (
       <>

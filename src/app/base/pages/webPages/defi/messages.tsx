@@ -6,7 +6,7 @@ import { LIMIT } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { DefiPushMessage } from '@function_module/push/DefiPushMessage'
 import { NavBarPage, usePage } from '../../../ui/BasePage'
-import { EmptyView } from '../../../ui/controls'
+import { EmptyView, NotLoadedView } from '../../../ui/controls'
 import { PullRefresh } from '../../../ui/lists/PullRefresh'
 import { type RefreshList, RefreshListView } from '../../../ui/lists/RefreshListView'
 import { useListLoad } from '../../../ui/lists/useListLoad'
@@ -34,7 +34,7 @@ function MessageList() {
   const list = useRef<RefreshList>(null)
   const [messages, setMessages] = useState([...manager.Messages])
   const takeRows = () => setMessages([...manager.Messages])
-  const { run, runNext } = useListLoad(list, { limit: LIMIT.long, takeRows })
+  const { hasFailed, run, runNext } = useListLoad(list, { limit: LIMIT.long, takeRows })
   const load = (work: () => Promise<unknown>, start = run) => void start(work, 'get DeFi push message error: ')
   useEffect(() => void list.current?.beginHeaderRefresh(), [])
 
@@ -50,7 +50,13 @@ function MessageList() {
       data={messages}
       keyOf={({ MessageID }) => MessageID ?? ''}
       renderItem={(message) => <DeFiMessageListCell message={message} onPress={() => open(message)} />}
-      empty={<EmptyView icon={BellOff} title={_t('PushMessagePage.noMoreMessage')} />}
+      empty={
+        hasFailed ? (
+          <NotLoadedView title={_t('PushMessagePage.notLoaded')} />
+        ) : (
+          <EmptyView icon={BellOff} title={_t('PushMessagePage.noMoreMessage')} />
+        )
+      }
       onHeaderRefresh={() => load(() => manager.getPushMessageList())}
       onFooterRefresh={() => load(() => manager.getNextPushMessages(), runNext)}
     />
