@@ -124,7 +124,11 @@ it.each([
   expect([main.UnspentCrystal.length, main.ValidBalance.sat]).toEqual([step, '0'])
   expect([...hangingOnCoin(main, wallet.HoldingChainCoin)]).toEqual([['transfer', [token]]])
 
-  await send(token.transactionInSaveList(transfer)!)
+  const begun = token.transactionInSaveList(transfer)!
+  await begun.updateTransactionInfo().catch(() => {})
+  expect(begun.isUnlisted, 'it waits for “Send again”').toBe(true)
+  await send(begun)
+  expect(begun.isUnlisted).toBe(false)
   await server.mine()
   await main.getBalance()
   expect(main.ValidBalance.sat).toBe(String(20_000 - 546 - Number(transfer.TxFee)))

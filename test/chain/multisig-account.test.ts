@@ -319,12 +319,18 @@ test('an account is listed whenever its transaction may be out, and only then', 
   const start = () => creator.createAccount(configOf('Ethereum'), PASSWORD, (...report) => heard.push(report))
   network.meddle = async (path, real) => {
     if (path !== BROADCAST) return real()
+    heard.push(RedEvave.CurrentWallet!.WalletType)
     await start()
     timers.mock.calls.find(([, ms]) => ms === 300_000)![0]()
     return real()
   }
   await start()
-  expect(heard.slice(-3)).toEqual([['SendingCreateTx'], ['Error', 'last action is doing'], ['Error', 'action timeout']])
+  expect(heard.slice(-4)).toEqual([
+    ['SendingCreateTx'],
+    'MultisigAccount', // on which an app that ends now opens again
+    ['Error', 'last action is doing'],
+    ['Error', 'action timeout'],
+  ])
   expect(listed()).toBe(before + 2)
 })
 
@@ -457,6 +463,7 @@ test('a payment whose call has lost its nonce can be sent again after a restart'
   onTestFinished(() => void vi.useRealTimers())
   const [kept] = (await afterRestart(account)).TransactionOrders
   expect([await kept!.askIfExecLost(), kept!.isOnItsWay]).toEqual([true, false])
+  expect((await afterRestart(account)).TransactionOrders[0]!.isOnItsWay, 'known without a server').toBe(false)
 })
 
 test('a call of an account that a server refuses after its node has taken it is carried out', async () => {

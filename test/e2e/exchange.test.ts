@@ -107,9 +107,15 @@ test('OKU becomes wrapped OKU by a claim, which is burnt for OKU again; a refuse
   expect(await tab(page, 'Wallet').getAttribute('aria-selected')).toBe('true')
 })
 
-test('what was paid for stays within reach while the service is down, and after it has closed', async () => {
+test('an exchange goes on after the app was killed, while the service is down, and after it has closed', async () => {
   const { servers, service, oku, ethereum } = openExchange()
-  const app = await openApp({ servers })
+  let network: 'is silent' | 'was asked' | 'answers' = 'is silent'
+  servers['/api/oku/v1'] = (path, ...request) => {
+    if (path !== '/sendRawTransactione' || network === 'answers') return oku.handle(path, ...request)
+    network = 'was asked'
+    return new Promise(() => {})
+  }
+  const app = await openApp({ servers, hasOwnBrowser: true })
   await recoverWallet(app)
   let { page } = app
   await tab(page, 'Exchange').click()
@@ -117,7 +123,17 @@ test('what was paid for stays within reach while the service is down, and after 
   await field(page, 'You pay').fill('20')
   await signOrder(page)
   await button(page, 'Send now').click()
-  await answer(page, 'claim your tokens')
+  await expect.poll(() => network, { timeout: 30_000 }).toBe('was asked')
+  await app.restart('killed')
+  page = app.page
+  network = 'answers'
+  await page.locator('.asset-list .row', { hasText: '500' }).click()
+  await page.locator('.tx', { hasText: 'tap “Send again”' }).click()
+  await button(page, 'Send again').click()
+  await button(page, 'Send now').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Send again' }).click()
+  await page.locator('.tx', { hasText: 'Confirming the payment' }).waitFor()
+  await button(page, 'Back').click()
   oku.mine()
   await reopen(page)
   await button(page, /Claim/).waitFor()

@@ -89,9 +89,9 @@ test('a coin, a token and an NFT leave a 2-of-3 account, each checked and signed
   await placeOrder('rival', '12.5')
   const stale = await askBob()
   expect(stale.shown).toBe(`12.5usdt(erc20)ethereumto${friend}from${account}contract${USDT}nonce0`)
-  await collect(stale.answer)
+  await app.restart()
+  await alice.scan(stale.answer) // on the wallet tab it leads to the payment, too
   await alice.sees('Waiting for 1 more to sign')
-  await button('Back').click()
   await button('Back').click()
 
   await app.page.getByRole('button', { name: /^ETH/ }).click()

@@ -73,7 +73,9 @@ export class KepDCExchangeMgr {
       await forget()
       return reply
     } catch (error) {
-      if (!isRepeat && !(error instanceof UncertainError)) await forget()
+      if (error instanceof UncertainError) throw error
+      if (isRepeat) throw new UncertainError(reasonOf(error), { cause: error }) // it may have the first attempt
+      await forget()
       throw error
     }
   }

@@ -3,7 +3,7 @@ import { pause, reasonOf, Tools } from '@core/tools'
 import type { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { type Source, StoredModel, take } from '@nk/blockchain/model'
+import { type Source, StoredModel, take, UncertainError } from '@nk/blockchain/model'
 import type { ExchangeNetwork } from './ExchangeNetwork'
 import { ClaimMappingOrderStatus } from './order'
 import { minBalanceForFee } from './pairTable'
@@ -107,7 +107,9 @@ export class OkuToErc20OkuOrder extends T2TDexOrderBase {
     } catch (error) {
       // The answer may be lost, and the next base then refuses what the first one has taken
       await this.updateOrderInfo().catch(() => Promise.reject(error))
-      if (!Tools.isSameAddress(this.ProvideTxHash, claimTx.Hash)) throw new Error(reasonOf(error), { cause: error })
+      // One that can't be claimed any more has a claim, maybe from before the app was closed
+      const Failure = this.CanDoClaim.canClaim ? Error : UncertainError
+      if (!Tools.isSameAddress(this.ProvideTxHash, claimTx.Hash)) throw new Failure(reasonOf(error), { cause: error })
     }
     claimTx.onTaken()
     this.saveToDataBase()

@@ -18,6 +18,7 @@ test('messages are kept, newest first, each once, and stay read after a restart'
   replies.push({ code: 200, data: [item(1, 31), null, { id: 9, update_time: 'soon' }, item(2, 2, 2)] })
   await list.getPushMessageList()
   expect(list.Messages.map(({ MessageID }) => MessageID)).toEqual(['2', '1'])
+  expect(list.unreadMessageCount, 'an old one would be news again after each start').toBe(1)
   list.Messages[0]!.setHaveRead()
 
   const restarted = new DefiPushMessageMgr()

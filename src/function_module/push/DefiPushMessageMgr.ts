@@ -68,6 +68,7 @@ export class DefiPushMessageMgr {
         continue
       }
       const message = new DefiPushMessage(info)
+      message.HadRead = isOld(message) // the last start has dropped it, and whether it was read
       message.saveToDataBase()
       this.Messages.push(message)
     }

@@ -132,9 +132,11 @@ export class multisigAccountCreator {
     // Before it goes out: the salt is random, so nobody could work the address out again
     const account = await this.module.addAccount(info)
     account.keepCreation(call)
+    RedEvave.CurrentWallet = account // the app may end now: whoever doesn't see it then pays for a second one
     try {
       await this.send(call, task)
     } catch (error) {
+      if (RedEvave.CurrentWallet === account) RedEvave.CurrentWallet = task.wallet
       await RedEvave.WalletMgr.deleteWalletAccount(account)
       throw error
     }

@@ -224,8 +224,15 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     throw new Error(reply ? [reply.message, reply.data].filter(Boolean).join(': ') : _t('common.notSaved'))
   }
 
+  /** Keeps what became of it: after the next start no server may answer. */
   async askIfExecLost(): Promise<boolean> {
-    return !!this.ExecTransaction && isLost(this.ExecTransaction)
+    if (!this.ExecTransaction) return false
+    const isExecLost = await isLost(this.ExecTransaction)
+    this.updatePureProperty({ ExecTransaction: this.execText })
+    return isExecLost
+  }
+  private get execText(): string | null {
+    return this.ExecTransaction && JSON.stringify(pick({ ...this.ExecTransaction }, EXEC_FIELDS))
   }
 
   override _ExecTransactionWithInfo(info: Source): ExecTransaction | null {
@@ -243,12 +250,11 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     const { UID, WalletID, CreateTime, Tag, Threshold, TransactionHashToSign, TransCoin, MultisigAccount } = this
     const TxKey = this.Transaction?.DBKey
     if (!UID || !WalletID || !TxKey || !TransCoin || !MultisigAccount) return null
-    const exec = this.ExecTransaction && pick({ ...this.ExecTransaction }, EXEC_FIELDS)
     const feedback = this.Transaction?.SendFeedback
     const texts = {
       Partners: JSON.stringify(this.Partners),
       hadSigned: JSON.stringify(this.hadSigned),
-      ExecTransaction: exec && JSON.stringify(exec),
+      ExecTransaction: this.execText,
       CoinKey: JSON.stringify(MultisigAccount.keyOfCoin(TransCoin)),
       SendFeedback: feedback && JSON.stringify(feedback),
     }

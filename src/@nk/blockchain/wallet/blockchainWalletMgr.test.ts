@@ -180,7 +180,10 @@ test('a deletion that is cut off comes to nothing, or is finished by the next st
   expect(again()!.HoldingChainCoin).toHaveLength(coins)
 
   const sweeping = vi.spyOn(blockchainWalletMgr.prototype, 'sweep').mockResolvedValueOnce() // the app is killed
+  const password = { key: `biometrics-${wallet.WalletID}` }
+  await platform.keyValueStore.save({ ...password, data: 'sealed' }) // and was before, when it had just been kept
   await RedEvave.WalletMgr.deleteWalletAccount(wallet)
+  await expect(platform.keyValueStore.load(password)).rejects.toThrow('Nothing')
   sweeping.mockRestore()
   expect(records()).toBe(1 + wallet.HoldingChainCoinOKU.length)
   await restart()

@@ -315,10 +315,9 @@ export class blockchainWalletMgr {
     // Bit by bit while there is time: its own are looked through below, and the screen shows those of the next one
     for (const one of [wallet, this.all.find((other) => other !== wallet)]) await one?.buildCoins()
     await StoreMgr.readHistories()
-    if (wallet.BiometricsPay) {
-      await RNBiometricsManager.closeBiometricsAuthenticate(WalletID) // it keeps the password
-      wallet.removeBiometricsPay()
-    }
+    // It keeps the password, also where the app was closed while it was being switched on
+    await RNBiometricsManager.closeBiometricsAuthenticate(WalletID)
+    if (wallet.BiometricsPay) wallet.removeBiometricsPay()
     this.left.add(WalletID)
     try {
       await this.keepSetting()

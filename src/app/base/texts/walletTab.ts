@@ -67,12 +67,17 @@ export const walletTab = {
     scan: ['Scan', '扫一扫', '掃一掃', 'スキャン'],
     receipt: ['Receive code', '收款码', '收款碼', '受け取りコード'],
     setting: ['Wallet details', '钱包详情', '錢包詳情', 'ウォレットの詳細'],
-    pleaseCreateTxFromHDWalletTitle: ['Signed payment', '已签名的交易', '已簽名的交易', '署名済みの送金'],
+    pleaseCreateTxFromHDWalletTitle: [
+      'Code of an offline device',
+      '离线设备的二维码',
+      '離線裝置的 QR 碼',
+      'オフラインデバイスのコード',
+    ],
     pleaseCreateTxFromHDWallet: [
-      'Start the payment in this app first, then scan the signed code where it asks for it.',
-      '请先在本应用中发起转账，再在提示处扫描已签名的二维码。',
-      '請先在本應用程式中發起轉帳，再於提示處掃描已簽名的 QR 碼。',
-      '先にこのアプリで送金を始め、求められた画面で署名済みのコードを読み取ってください。',
+      'Start in this app first, then scan the code where it asks for it.',
+      '请先在本应用中发起操作，再在提示处扫描此二维码。',
+      '請先在本應用程式中發起操作，再於提示處掃描此 QR 碼。',
+      '先にこのアプリで操作を始め、求められた画面でこのコードを読み取ってください。',
     ],
     noWalletForCode: [
       'Add a wallet first, then scan the code again',

@@ -65,6 +65,7 @@ test('after a lost answer the site gets the very same payment, though the wallet
 test('whoever scans that order again, also after a restart, pays nothing anew', async () => {
   const { page, openPage, coin, hold, bodies } = await openOrder([
     new Response(null, { status: 502 }),
+    { status: false, message: 'Already known' },
     { status: true },
   ])
   hold('aa')
@@ -78,9 +79,12 @@ test('whoever scans that order again, also after a restart, pays nothing anew', 
   const pending = vi.spyOn(TransactionBTC.prototype, 'readsAsPending', 'get').mockReturnValue(false)
   expect(samePayment(byHand, coin.Transactions)).toBe(first)
   pending.mockRestore()
-  await (await openPage())['sign']()
-  await expect.poll(shown, { timeout: 20_000 }).toEqual(['No clear answer', 'Signed'])
-  expect([coin.Transactions.length, bodies[1]]).toEqual([1, bodies[0]])
+  const again = await openPage()
+  await again['sign']()
+  await expect.poll(shown, { timeout: 20_000 }).toEqual(['No clear answer', 'No clear answer'])
+  await again['sign']()
+  await expect.poll(shown, { timeout: 20_000 }).toEqual(['No clear answer', 'No clear answer', 'Signed'])
+  expect([coin.Transactions.length, ...bodies]).toEqual([1, bodies[0], bodies[0], bodies[0]])
 })
 
 test('a payment that the site refuses leaves the history, and can be handed in again', async () => {

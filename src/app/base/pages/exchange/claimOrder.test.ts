@@ -5,6 +5,7 @@ import { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { sendPayment } from '@nk/blockchain/payment/send'
 import { T2TDexExchangeTag } from '@function_module/exchange'
+import { ClaimMappingOrderStatus } from '@function_module/exchange/order'
 import { dataOf } from '@function_module/exchange/ServiceClient'
 import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
 import { openExchange } from '@test/exchange'
@@ -91,6 +92,10 @@ test('a claim takes the permit that the service has signed since the page was op
   install({ Alert: vi.fn() })
   await claimOrder(page, claimable, wallet, () => {})
   expect(claimable.isClaimed).toBe(true)
+
+  claimable.Status = ClaimMappingOrderStatus.SignedPrintAuthorize // the app was closed before the answer
+  await claimOrder(page, claimable, wallet, () => {})
+  expect(vi.mocked(Alert).mock.lastCall![0]).toBe('No clear answer')
 })
 
 test('where no claim can be made the order is looked at again: another phone may have claimed it', async () => {

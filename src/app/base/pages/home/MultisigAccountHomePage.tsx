@@ -18,6 +18,8 @@ const CONFIRMATION_PAUSE = 5 * SECOND
 /** The home of an account that several partners hold together. */
 export class MultisigAccountHomePage extends WalletAccountHomePage {
   private nextQuestion?: number
+  /** What should have made it has not arrived. */
+  private lostAccount: MultisigAccount | null = null
   private readonly nftList = createRef<NftList>()
 
   override get Account(): MultisigAccount | null {
@@ -57,6 +59,7 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
     try {
       await account.updateConfirmedState()
       if (account.isConfirmed) await account.updateMultisigPartnerSetting()
+      this.lostAccount = (await account.isCreationLost()) ? account : null
     } catch (error) {
       console.log('updateConfirmedState error: ', error)
     }
@@ -81,12 +84,19 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
     const waits = this.Account?.isConfirmed === false && (
       <small className="tag">{_t('MultisigEToken.unconfirmed')}</small>
     )
+    // Its details tell why, and do it
+    const again = waits && this.Account === this.lostAccount && (
+      <button type="button" className="chip" onClick={() => this.onWalletSettingButtonClicked()}>
+        {_t('MultisigEToken.createAgain')}
+      </button>
+    )
     return {
       ...super.total(),
       below: (
         <>
           {below}
           {waits}
+          {again}
         </>
       ),
     }

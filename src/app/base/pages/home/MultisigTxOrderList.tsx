@@ -35,9 +35,7 @@ export function MultisigTxOrderList({ listHolder, onCellClicked }: Props) {
 
   const refreshTxOrderList = async () => {
     const waiting = orders.filter((order) => order.ExecTransaction && !order.isOrderCompleted())
-    const results = await Promise.allSettled(waiting.map((order) => order.ExecTransaction!.updateTransactionInfo()))
-    const reasons = results.flatMap((result) => (result.status === 'rejected' ? [String(result.reason)] : []))
-    if (reasons.length > 0) Tools.logJson('refreshTxOrderList error:', reasons)
+    await Promise.all(waiting.map((order) => order.askIfExecLost()))
     await listHolder.cleanFinishedTxOrder()
   }
   const refresh = () => void run(refreshTxOrderList, 'cleanFinishedTxOrder error: ')

@@ -79,7 +79,7 @@ const parsed = expect.objectContaining({ data })
 test.each<[string, Partial<ParsedMessage>, here: unknown, elsewhere: unknown]>([
   ['a device to bind', { action: ACTION.BindCSWallet }, ['bindWalletHome', { QRCodeScanData: parsed }], 'the same'],
   ['addresses', { action: ACTION.BindOBWallet }, ['bindWalletHome', { QRCodeScanData: parsed }], 'the same'],
-  ['a signed payment', { action: ACTION.SendRawTx }, 'Signed payment', null],
+  ['a signed payment', { action: ACTION.SendRawTx }, 'Code of an offline device', null],
   ['firmware', { action: ACTION.CheckCSWalletOta }, ['CSWalletOTAHomePage', { inputQRData: parsed }], 'the same'],
   ['decoys', { action: ACTION.ReqXmrMixinUtxo }, ['SyncXMRMixinUtxoPage', { inputQRData: parsed }], 'the same'],
   [
@@ -94,7 +94,13 @@ test.each<[string, Partial<ParsedMessage>, here: unknown, elsewhere: unknown]>([
     ['SignDAduriMultisigTxHashPage', { requestInfo: data }],
     null,
   ],
-  ['an answer that another screen waits for', { action: ACTION.MessageSignHash }, null, null],
+  ['a signed hash', { action: ACTION.MessageSignHash }, 'Code of an offline device', null],
+  [
+    'a partner’s signature',
+    { action: ACTION.ResponseSigDAduriMultisigTx },
+    'No payment of this wallet waits for this signature.',
+    null,
+  ],
   [
     'a shared address',
     { function: MULTISIG_FUNCTION.SHARE },

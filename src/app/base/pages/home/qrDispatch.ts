@@ -1,6 +1,6 @@
 import { agrees } from '@core/agrees'
 import { BigNumber } from '@core/bigNumber'
-import { _t, Alert, Android, AppConfig, QRScanMgr, RedEvave } from '@core/globals'
+import { _t, Alert, Android, AppConfig, QRScanMgr, RedEvave, StoreMgr } from '@core/globals'
 import { LIMIT } from '@core/spans'
 import { fewWords, pause } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -8,6 +8,7 @@ import type { SiteOrder } from '@function_module/dcExchange/codec'
 import { NorvikQRCoder, type Message, type ParsedMessage } from '@coldwallet/qr/coder'
 import { contractAccount } from '@nk/blockchain/chain/evm/source'
 import type { AdminSignRequest } from '@nk/blockchain/chain/evm/stableTokenV2/check'
+import type { SignResult } from '@nk/blockchain/multisig/order'
 import type { PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import type { SharedAccount } from '@coldwallet/qr/multisig'
 import { isAnswerTo, type PendingPayment, takeAnswer } from '@coldwallet/qr/sharedAddress'
@@ -126,6 +127,9 @@ const steps: Readonly<Record<string, Step | undefined>> = {
   },
 }
 
+/** A device answers the page that has asked. That may have ended with the app. */
+const answers: readonly unknown[] = [ACTION.SendRawTx, ACTION.MessageSignHash, ACTION.ResXmrUtxoKeyImage]
+
 /** A partner's code is for the current wallet; a device's code brings its own, as the drawer does without a PIN. */
 function take({ to, onlyHere }: Step, message: ParsedMessage, scannedFrom: RouteName): void {
   const destination = to(message)
@@ -144,8 +148,10 @@ export function dealNorvikFormatQRCode(message: Message): void {
   setTimeout(() => {
     const isHere = UIMgr.currentScene === 'tabAssessmentHome'
     const step = steps[action ?? '']
-    if (action === ACTION.SendRawTx && isHere)
+    if (isHere && answers.includes(action))
       tell(_t('assetHomePage.pleaseCreateTxFromHDWalletTitle'), _t('assetHomePage.pleaseCreateTxFromHDWallet'))
+    else if (isHere && action === ACTION.ResponseSigDAduriMultisigTx)
+      void takeOrderSignature(parsed.data as SignResult | null)
     else if (step?.ofColdWallets && !AppConfig.isSupportCSWallet) tell(_t('scanQRCodePage.noColdWallets'))
     else if (action === ACTION.CheckCSWalletOta && !Android) Alert(_t('common.notReadyForIOSNow'))
     else if (step && (isHere || !step.onlyHere)) take(step, parsed, scannedFrom)
@@ -171,6 +177,15 @@ async function takeSignature(answer: ParsedMessage): Promise<void> {
   if (refusal) tell(refusal)
   const destination = txRoute(payment.Coin!, payment)
   whenUnlocked(() => destination && UIMgr.open(destination))
+}
+
+/** The same for an account that is a contract. */
+async function takeOrderSignature(result: SignResult | null): Promise<void> {
+  await StoreMgr.readHistories()
+  const txOrder = result && RedEvave.CurrentWallet?.TransactionOrders.find((order) => order.isSignedBy(result))
+  if (!txOrder) return tell(_t('MultiSigBTC.notAskedFor'))
+  txOrder.recordPartnerSign(result)
+  whenUnlocked(() => UIMgr.open(['CollectDAduriMultisigTxSignPage', { txOrder }]))
 }
 
 /** A partner shares an account, asks for a signature, or gives one. */

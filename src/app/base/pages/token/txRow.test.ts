@@ -5,6 +5,8 @@ import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { Source } from '@nk/blockchain/model'
+import type { T2TDexOrderBase } from '@function_module/exchange'
+import { OrderStatus } from '@function_module/exchange/order'
 import { openWorld } from '@test/world'
 import { txRoute, txRow, whyUnpaid } from './txRow'
 
@@ -77,11 +79,16 @@ test.each([
   expect(txRow(token, Object.assign(transfer, told, source)).notes).toEqual(notes)
 })
 
+const order = (Status: number) => ({ Status, statusToString: () => 'told' }) as T2TDexOrderBase
+
 test('a payment that the network doesn’t have isn’t told as one that is on its way', () => {
   const payment = made({ FromAddress: A, ToAddress: B, ReceiptStatus: 0 })
   expect(txRow(eth, payment).state).toBe('pending')
   vi.spyOn(payment, 'isUnlisted', 'get').mockReturnValue(true)
-  expect(txRow(eth, payment)).toMatchObject({ state: 'unconfirmed', notes: [expect.stringContaining('“Send again”')] })
+  const again = { state: 'unconfirmed', notes: [expect.stringContaining('“Send again”')] }
+  const { WaitingForPaymentTxConfirm, PaymentTxRunFailAndOrderCancel } = OrderStatus
+  for (const one of [null, order(WaitingForPaymentTxConfirm)]) expect(txRow(eth, payment, one)).toMatchObject(again)
+  expect(txRow(eth, payment, order(PaymentTxRunFailAndOrderCancel)).notes).toContain('told')
 })
 
 test('what moved no TRX is no payment to oneself', () => {

@@ -135,8 +135,9 @@ export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, 
   if (transaction.isInternalTransaction) return { ...row, notes: [_t('txDetailPage_Internal.internalTx')] }
   const why = whyUnpaid(transaction)
   if (why) return { ...row, notes: [why] }
+  if (transaction.isUnlisted && (!order || awaitsPayment(order)))
+    return { tone, amount, state: 'unconfirmed', notes: [_t('sendTxPage.notListed')] }
   if (order) return { ...row, ...exchangeRow(tone, order) }
-  if (transaction.isUnlisted) return { tone, amount, state: 'unconfirmed', notes: [_t('sendTxPage.notListed')] }
   if (transaction.isPoolTx) return { tone, amount, state: 'unconfirmed' }
   if (isForeignNothing(transaction, coin.Address)) return { ...row, notes: [_t('coinPage.foreignNothing')] }
   const notes = tone === 'receipt' ? [] : feeNotes(transaction, amount)
@@ -148,6 +149,10 @@ const orderStates: Readonly<Record<number, TxRow['state'] | undefined>> = {
   [OrderStatus.MismatchOrderAndPaymentTx]: 'failed',
   [OrderStatus.OrderDoneSuccess]: 'accepted',
 }
+
+/** What has ended is not to be paid any more. */
+const awaitsPayment = ({ Status }: T2TDexOrderBase) =>
+  Status === OrderStatus.WaitingForPaymentTxConfirm || Status === OrderStatus.HaveNoPaymentTxHash
 
 function exchangeRow(tone: TxRow['tone'], order: T2TDexOrderBase): Pick<TxRow, 'party' | 'notes' | 'state'> {
   const paid = tone === 'send'

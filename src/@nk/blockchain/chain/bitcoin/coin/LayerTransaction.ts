@@ -2,6 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
 import { BlockchainTransaction, pick } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take, unlessRefused } from '../../../model'
+import { lastSaidOf, noteSaid } from '../../../payment/lookUp'
 import type { Found } from '../../../payment/state'
 import type { TxDirection } from '../../registry'
 import { TransactionBTC } from '../../utxo/TransactionBTC'
@@ -67,7 +68,14 @@ export abstract class LayerTransaction extends TransactionBTC {
   override async findUnlisted(): Promise<Found> {
     const steps = await this.askForSteps()
     if (steps.at(-1)) return 'listed'
-    return steps.some(Boolean) ? 'unknown' : super.findUnlisted() // the others are still to be sent
+    const arrived = this.steps.filter((_, n) => steps[n])
+    for (const { txId: Hash } of arrived) noteSaid({ Hash }, 'listed')
+    return arrived.length > 0 ? 'unknown' : super.findUnlisted() // it holds its outputs: the others are still to be sent
+  }
+  /** Also where only the first steps have arrived. */
+  override get isUnlisted(): boolean {
+    const hasBegun = () => this.steps.some(({ txId: Hash }) => lastSaidOf({ Hash }).last === 'listed')
+    return super.isUnlisted || (this.isWaiting && this.lastSaid !== 'listed' && hasBegun())
   }
   override async detailsNow(server = this.Network): Promise<Source> {
     return super.detailsNow(server).catch(async (error: unknown) => {
