@@ -54,7 +54,7 @@ test('OKU becomes wrapped OKU by a claim, which is burnt for OKU again; a refuse
   service.state.enabled = true
   await button(page, 'Send now').click()
   await answer(page, 'claim your tokens')
-  await button(page, /Confirming the payment/).waitFor()
+  await button(page, /Payment not confirmed yet/).waitFor()
   expect(sentOku()).toHaveLength(1)
   expect(await field(page, 'You pay').inputValue()).toBe('')
 
@@ -132,7 +132,7 @@ test('an exchange goes on after the app was killed, while the service is down, a
   await button(page, 'Send again').click()
   await button(page, 'Send now').click()
   await page.getByRole('dialog').getByRole('button', { name: 'Send again' }).click()
-  await page.locator('.tx', { hasText: 'Confirming the payment' }).waitFor()
+  await page.locator('.tx', { hasText: 'Payment not confirmed yet' }).waitFor()
   await button(page, 'Back').click()
   oku.mine()
   await reopen(page)

@@ -75,7 +75,12 @@ export const exchange = {
     orderStatus_hadCreated: ['Order created', '订单已创建', '訂單已建立', '注文作成済み'],
     orderStatus_haveNoOrder: ['Not registered', '订单未登记', '訂單未登記', '未登録'],
     orderStatus_haveNoPaymentTx: ['No payment yet', '尚未付款', '尚未付款', '支払い待ち'],
-    orderStatus_waitingPaymentTxConfirm: ['Confirming the payment', '付款确认中', '付款確認中', '支払いの承認待ち'],
+    orderStatus_waitingPaymentTxConfirm: [
+      'Payment not confirmed yet',
+      '付款尚未确认',
+      '付款尚未確認',
+      '支払いの承認待ち',
+    ],
     orderStatus_waitingProvideTokenTxHash: ['Preparing the payout', '等待发放', '等待發放', '払い出しの準備中'],
     orderStatus_waitingProvideTokenTxConfirm: [
       'Confirming the payout',
