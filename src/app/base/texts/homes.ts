@@ -174,6 +174,18 @@ export const homes = {
       '此地址來自備份碼，而備份碼可能被人改動。收款前請先核對。',
       'このアドレスはバックアップコードのもので、書き換えられている可能性があります。受け取る前に照合してください。',
     ],
+    unconfirmed: [
+      'You can receive here once the chain has confirmed this account.',
+      '链上确认此账户后，您才能在此收款。',
+      '鏈上確認此帳戶後，您才能在此收款。',
+      'チェーン上でこのアカウントが承認されると、ここで受け取れます。',
+    ],
+    unseen: [
+      'This account joined by itself. Before you receive here, look at its partners in the wallet details.',
+      '此账户是自动添加的。在此收款前，请先在钱包详情中查看其共管人。',
+      '此帳戶是自動新增的。在此收款前，請先在錢包詳情中查看其共管人。',
+      'このアカウントは自動で追加されました。ここで受け取る前に、ウォレットの詳細で共同管理者を確認してください。',
+    ],
     checkAddress: ['Check it', '核对', '核對', '確認する'],
     isRightAddress: ['It is right', '地址正确', '地址正確', '正しいアドレスです'],
     renewAddress: ['Get a new address', '获取新地址', '取得新地址', '新しいアドレスを取得'],
