@@ -74,9 +74,9 @@ export type AddressCaveat = 'testChainOnly' | 'outdated' | 'unchecked' | 'uncomp
 /**
  * What may still hang on a coin: it is an account shared with partners; payments wait for signatures, or for their block;
  * only a part of a transfer has been sent; an admin's request isn't settled; something that was paid for is to be claimed;
- * the user's notes on payments go with it.
+ * contract accounts have it as a partner; the user's notes on payments go with it.
  */
-export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'request' | 'claim' | 'note'
+export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'request' | 'claim' | 'partner' | 'note'
 
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
