@@ -2,6 +2,9 @@ import {
   CollectDAduriMultisigTxSignPage,
   SignDAduriMultisigTxHashPage,
 } from '@app/base/pages/multisigDAduriToken/paymentSignPages'
+import { MultisigAccountInfoPage } from '@app/base/pages/multisigDAduriToken/MultisigAccountInfoPage'
+import { QRPaymentReceiptPage } from '@app/base/pages/token/QRPaymentReceiptPage'
+import { DAppWebPage } from '@app/base/pages/webPages/DAppWebPage'
 import { multisigWalletQRCoder, type SharedAccount } from '@coldwallet/qr/multisig'
 import { NorvikQRCoder } from '@coldwallet/qr/coder'
 import { Alert, AppConfig, AppSetting, install, RedEvave } from '@core/globals'
@@ -17,12 +20,14 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createPublicClient, encodeAbiParameters, http, parseAbi, parseAbiParameters, parseEther, toHex } from 'viem'
 import type { Address, Hex } from 'viem'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
+import { filled } from '../filled'
 import { scan } from '../scan'
 import { send } from '../send'
 import { thinkLonger } from '../thinkLonger'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.mock('@app/base/ui/kitSetup', () => ({}))
 vi.stubGlobal('window', globalThis)
 
 const { servers, wallets, network, coinsOf, configOf, create } = openPartners()
@@ -78,7 +83,7 @@ test('a TRON account is created, keeps its version over a restart, and is found 
     ['USDT (TRC20)', account.Address],
   ])
 
-  // Removed, it stays away; on a phone that has never had it, it comes by itself
+  // Removed, it stays away; on a phone that has never had it, it comes by itself. Anybody could have made it
   const { WalletMgr } = RedEvave
   await WalletMgr.deleteWalletAccount(account)
   expect(await moduleOf('Tron').findAccountsOfPartner(coinsOf('Tron')[1]!.Address!)).toEqual([])
@@ -89,6 +94,39 @@ test('a TRON account is created, keeps its version over a restart, and is found 
   expect(WalletMgr.MultisigAccounts).toMatchObject([
     { Address: account.Address, Threshold: 2, Version: '1.0.0', isConfirmed: true },
   ])
+  const [found] = WalletMgr.MultisigAccounts
+  const told = async () => [
+    (await afterRestart(found!)).hasUnseenPartners,
+    ...found!.HoldingChainCoin.map(({ ShowAddress }) => ShowAddress),
+  ]
+  expect(await told()).toEqual([true, null, null])
+  found!.changeInfo(configOf('Tron'))
+  expect(await told()).toEqual([false, account.Address, account.Address])
+})
+
+test('nobody is told an account’s address before the chain has it. Then pages that stand open tell it', async () => {
+  vi.stubGlobal('document', new EventTarget())
+  onTestFinished(() => void vi.stubGlobal('document', undefined))
+  const { account } = await create('Ethereum')
+  RedEvave.CurrentWallet = account
+  const site = new DAppWebPage({})
+  const code = filled(new QRPaymentReceiptPage({ wallet: account }), {})
+  code.componentDidMount()
+  onTestFinished(() => code.componentWillUnmount())
+  const told = () => [site.currentAddress, code.state.QRCodeText, account.ShowToken!.ShowAddress]
+  const details = new MultisigAccountInfoPage({ account })
+  const question = vi.spyOn(details, 'showAlert').mockReturnValue()
+  details._onDeleteAccountButtonClicked()
+  expect(question.mock.lastCall![1], 'its salt is only here').toContain('nobody can create it after this')
+  expect(told()).toEqual(['', '', null])
+  code.onInputAmountChanged('1')
+  expect(told()).toEqual(['', '', null])
+  code.onInputAmountChanged('')
+  await servers.Ethereum.mine()
+  await account.updateConfirmedState()
+  expect(told()).toEqual([account.Address, account.Address, account.Address])
+  details._onDeleteAccountButtonClicked()
+  expect(question.mock.lastCall![1]).toContain('stay on the chain')
 })
 
 test('of a code only what the chain says too is added, with the version of the factory that knows the account', async () => {

@@ -1,7 +1,9 @@
+import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import { parseAbi, type Address } from 'viem'
-import { expect, test } from 'vitest'
-import { ABSENT, codesOn, createAccount, openPhones, type Phone } from '../partners'
-import { answer } from '../wallet'
+import { expect, onTestFinished, test } from 'vitest'
+import { tronServer } from '../../dev/tronServer/index.ts'
+import { ABSENT, codesOn, createAccount, openPhone, openPhones, type Phone } from '../partners'
+import { answer, PASSWORD, WORDS } from '../wallet'
 
 const abi = parseAbi([
   'function getOwnersAndThreshold() view returns (address[], uint256)',
@@ -102,4 +104,55 @@ test('an account is created, shared, bound by a partner, and follows its contrac
   }
   await bob.button('Add the account').click()
   await page.getByRole('heading', { name: address.slice(0, 12) }).waitFor()
+})
+
+const ownTron = () => (core.RedEvave.CurrentWallet!.mainTokenOfChain('Tron') as NorvikDAduriMainToken).Address!
+
+test('an account that anybody could have made receives nothing before the user knows its partners', async () => {
+  const tron = tronServer()
+  onTestFinished(() => tron.close())
+  const { app, button, sees } = await openPhone({ '/api/trx/v2': tron.handle }, WORDS)
+  const { page } = app
+  await tron.pay(await page.evaluate(ownTron), { coin: '5000' })
+  await page.evaluate(
+    async ([stranger, password]) => {
+      const { CurrentWallet, Blockchain, WalletMgr } = core.RedEvave
+      const coin = CurrentWallet!.mainTokenOfChain('Tron') as NorvikDAduriMainToken
+      coin.expectNewBalance()
+      const Partners = [stranger!, coin.Address!].map((Address) => ({ Address, Tag: 'known to the stranger' }))
+      const creator = Blockchain.multisigModuleOfChain('Tron')!.accountCreator(coin)!
+      await creator.createAccount({ Name: 'Trap', Threshold: 1, Partners }, password!, () => {})
+      await WalletMgr.deleteWalletAccount(WalletMgr.MultisigAccounts[0]!)
+      WalletMgr.MultisigAccountMgr.UnShowMultisigAccountsKeys = [] // as on a phone that has never had it
+    },
+    ['TJRabPrwbZy45sbavfcjinPJC18kjpRTv8', PASSWORD],
+  )
+  await tron.mine()
+  const address = await page.evaluate(async () => {
+    core.AppSetting.setAppSetting({ AutoAddUnbindToken: true })
+    await new Promise((found) => core.RedEvave.CurrentWallet!.addUnbindMultisigAccount(found))
+    const [account] = core.RedEvave.WalletMgr.MultisigAccounts
+    core.RedEvave.CurrentWallet = account!
+    return account!.Address
+  })
+  const receive = async () => {
+    await page.getByRole('button', { name: 'TRX Tron TRX' }).click()
+    await button('Receive').click()
+  }
+  await receive()
+  await sees('look at its partners')
+  expect(await page.locator('.qr').count()).toBe(0)
+  await button('Back').click()
+  await button('Back').click()
+  await button('More').click()
+  await button('Wallet details').click()
+  await page.getByLabel('Name of the account').fill('Gift')
+  await page.getByLabel('Label').first().focus()
+  await page.getByRole('heading', { name: 'Gift' }).waitFor() // who names it hasn't said so
+  await button('I know them').click()
+  await button('Share the account').waitFor()
+  await button('Back').click()
+  await receive()
+  await sees('each partner could take everything alone')
+  expect((await page.locator('.qr ~ .address').innerText()).replace(/\s/g, '')).toBe(address)
 })

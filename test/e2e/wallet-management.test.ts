@@ -248,6 +248,7 @@ test('a shared account holds its coin back, and is named before its wallet is de
   await openMore(app, 'Wallets')
   await button(app, /My OKUWallet/).click()
   await button(app, 'Delete the wallet').click()
+  await app.page.getByText('create it again with the same partners').waitFor() // nobody has a code of it yet
   await answer(app, 'Multisig accounts leave with it: MultiKey Tron (', 'Cancel')
 })
 

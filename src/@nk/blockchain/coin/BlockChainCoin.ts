@@ -66,16 +66,17 @@ export interface BlockChainCoin extends Kinds {
 
 /**
  * An "outdated" address is no longer valid. One from a backup code is "unchecked" until the wallet's password has derived
- * it anew, or "uncompared" where no password can.
+ * it anew, or "uncompared" where no password can. That of a contract account is "unconfirmed" until the chain has the
+ * account and, if it was found by itself, "unseen" until the user has seen the partners.
  */
-export type AddressCaveat = 'testChainOnly' | 'outdated' | 'unchecked' | 'uncompared' | null
+export type AddressCaveat = 'testChainOnly' | 'outdated' | 'unchecked' | 'uncompared' | 'unconfirmed' | 'unseen' | null
 
 /**
  * What may still hang on a coin: it is an account shared with partners; payments wait for signatures, or for their block;
  * only a part of a transfer has been sent; an admin's request isn't settled; something that was paid for is to be claimed;
- * the user's notes on payments go with it.
+ * contract accounts have it as a partner; the user's notes on payments go with it.
  */
-export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'request' | 'claim' | 'note'
+export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'request' | 'claim' | 'partner' | 'note'
 
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
@@ -186,7 +187,8 @@ export class BlockChainCoin<
   }
   /** Null for one that must not be handed to anybody. */
   get ShowAddress(): string | null {
-    return this.addressCaveat === 'unchecked' ? null : this.Address
+    const { addressCaveat: caveat } = this
+    return !caveat || caveat === 'testChainOnly' || caveat === 'uncompared' ? this.Address : null
   }
   /** What speaks against receiving at the address. */
   get addressCaveat(): AddressCaveat {

@@ -10,7 +10,7 @@ import type { PassingCall } from '../chain/evm/contractTx'
 import { lineOf, onAppLine } from '../chain/evm/source'
 import type { NorvikDAduriTransaction } from '../chain/evm/transaction'
 import { coinFromStore, createCoinWithInfo, mainCoinsOfChain } from '../chain/supportedCoins'
-import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { AddressCaveat, BlockChainCoin } from '../coin/BlockChainCoin'
 import { type Source, take } from '../model'
 import type { CoinKey } from '../wallet/coinKeys'
 import { WatchedWallet } from '../wallet/WatchedWallet'
@@ -155,9 +155,11 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   /** An account that no factory of the build knows stays unconfirmed: it is still on its way, or somebody else's code. */
   async updateConfirmedState(): Promise<boolean> {
     const isKnown = this.Version !== NO_VERSION || (await this.findVersion())
-    this.isConfirmed = isKnown && (await this.ask((network) => network.updateConfirmedState(this.Address)))
-    const { Version, isConfirmed } = this
-    this.updatePureProperty({ Version, isConfirmed })
+    const isConfirmed = isKnown && (await this.ask((network) => network.updateConfirmedState(this.Address)))
+    const isNews = isConfirmed !== this.isConfirmed
+    this.isConfirmed = isConfirmed
+    this.updatePureProperty({ Version: this.Version, isConfirmed })
+    if (isNews) sendAppEvent(APP_EVENT.MultisigAccountInfoChange, this)
     return isConfirmed
   }
   private get creationText(): string | null {
@@ -220,6 +222,15 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
     const { Name, Partners, Threshold } = this
     this.updatePureProperty({ Name, Partners: JSON.stringify(Partners), Threshold })
     sendAppEvent(APP_EVENT.MultisigAccountInfoChange, this)
+  }
+  /** Found by itself: anybody can make an account with the user as a partner, and take what comes there. */
+  get hasUnseenPartners(): boolean {
+    return this.Partners.some(({ Tag }) => !Tag)
+  }
+  /** What is paid to an account that is never made is lost. */
+  override caveatOf(_coin: BlockChainCoin): AddressCaveat {
+    if (!this.isConfirmed) return 'unconfirmed'
+    return this.hasUnseenPartners ? 'unseen' : null
   }
   partnerOfAddress(address: string): Partner | null {
     return this.Partners.find(({ Address }) => Tools.isSameAddress(Address, address)) ?? null

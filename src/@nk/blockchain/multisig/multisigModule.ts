@@ -8,7 +8,7 @@ import { entriesOf, multisigChains } from './chains'
 import { multisigAccountCreator } from './creator'
 import { multisigAccountManager } from './manager'
 import { isSameSetting, NorvikDAduriMultisigNetwork, type PartnerSetting } from './network'
-import { autoTag, type Partner } from './partners'
+import type { Partner } from './partners'
 
 export type MultisigAccount = NorvikDAduriMultisigAccount
 
@@ -122,7 +122,7 @@ export class multisigModule {
           continue
         const setting = await manager.getCreatedAccountDetailInfo(config, Address).catch(() => null)
         if (!setting?.Partners.some((address) => Tools.isSameAddress(address, partner))) continue
-        const Partners = setting.Partners.map((address) => ({ Address: address, Tag: autoTag(address) }))
+        const Partners = setting.Partners.map((address) => ({ Address: address }))
         const { Version } = config
         found.push({
           Name: autoName(Address),

@@ -6,7 +6,7 @@ import type { WalletAccount } from '../wallet/WalletAccount'
 
 export interface Partner {
   readonly Address: string
-  /** What the user calls the partner. It never leaves the phone. */
+  /** What the user calls the partner. It never leaves the phone. None: the user hasn't seen this partner yet. */
   readonly Tag?: string
 }
 export interface PayWallet {

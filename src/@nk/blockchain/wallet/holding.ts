@@ -48,11 +48,19 @@ export function hangingOn(coins: readonly BlockChainCoin[]): Map<OpenEnd, BlockC
   const claims = Array.from(wallets, (wallet) => RedEvave.AppT2TDExchangeMgr?.knownClaims(wallet) ?? []).flat()
   const claimed = new Set(claims.map(({ ClaimToken }) => ClaimToken))
   for (const coin of coins) {
-    for (const end of claimed.has(coin) ? [...coin.openEnds, 'claim' as const] : coin.openEnds)
-      hanging.set(end, [...(hanging.get(end) ?? []), coin])
+    const ends = [...coin.openEnds]
+    if (claimed.has(coin)) ends.push('claim')
+    if (accountsSignedBy(coin).length > 0) ends.push('partner')
+    for (const end of ends) hanging.set(end, [...(hanging.get(end) ?? []), coin])
   }
   return hanging
 }
+
+/** The contract accounts for which the phone signs with the coin's key. They stay without it, but maybe nobody can pay from them. */
+export const accountsSignedBy = ({ isGasToken, BelongToWallet, BelongToChain, Address }: BlockChainCoin) =>
+  isGasToken && Address && BelongToWallet?.WalletType === 'HD'
+    ? RedEvave.WalletMgr.allMultisigAccountsOfPartner({ BelongToChain, Address })
+    : []
 
 /** Of what leaves with the coin, and of the accounts whose partner signs with its key. */
 export function hangingOnCoin(coin: Coin, held: readonly Coin[]): Hanging {

@@ -144,10 +144,10 @@ export const management = {
       'PIN が入力されず、バックアップコードに含まれないもの',
     ],
     notInBackup: [
-      'Contract and TRON multisig accounts aren’t in the backup code. Keep their share codes, too: {}',
-      '备份码不包含合约多签账户和 TRON 多签账户，请另行保存它们的分享码：{}',
-      '備份碼不包含合約多簽帳戶和 TRON 多簽帳戶，請另行保存它們的分享碼：{}',
-      'コントラクトと TRON のマルチシグアカウントはバックアップコードに含まれないため、共有コードも保管してください：{}',
+      'Contract and TRON multisig accounts aren’t in the backup code. Keep their share codes or, while they have none, note the partners and the number of signatures: {}',
+      '备份码不包含合约多签账户和 TRON 多签账户。请另行保存它们的分享码；还没有分享码的，请记下共管人和签名数：{}',
+      '備份碼不包含合約多簽帳戶和 TRON 多簽帳戶。請另行保存它們的分享碼；還沒有分享碼的，請記下共管人和簽名數：{}',
+      'コントラクトと TRON のマルチシグアカウントはバックアップコードに含まれません。共有コードも保管し、まだない場合は共同管理者と署名数を控えてください：{}',
     ],
     notesStay: [
       'The backup code holds neither your notes on payments nor tokens that were added later.',
@@ -175,10 +175,10 @@ export const management = {
       'これを必要とするマルチシグアカウントがあります：{}。先にそちらを外してください。',
     ],
     account: [
-      'Multisig accounts leave with it: {}. To get one back, you need a partner’s share code.',
-      '多签账户将一并移除：{}。如需恢复，需要共管人的分享码。',
-      '多簽帳戶將一併移除：{}。如需恢復，需要共管人的分享碼。',
-      'マルチシグアカウントも一緒に外れます：{}。戻すには、共同管理者の共有コードが必要です。',
+      'Multisig accounts leave with it: {}. To get one back, scan a partner’s share code. One that you made also comes back when you create it again with the same partners and number of signatures.',
+      '多签账户将一并移除：{}。如需恢复，请扫描共管人的分享码；您自己创建的，也可以用相同的共管人和签名数重新创建。',
+      '多簽帳戶將一併移除：{}。如需恢復，請掃描共管人的分享碼；您自己建立的，也可以用相同的共管人和簽名數重新建立。',
+      'マルチシグアカウントも一緒に外れます：{}。戻すには、共同管理者の共有コードを読み取ってください。自分で作成したものは、同じ共同管理者と署名数でもう一度作成しても戻せます。',
     ],
     signatures: [
       'Payments that wait for signatures are lost: {}.',
@@ -215,6 +215,12 @@ export const management = {
       '您已付款但尚未领取的代币：{}。',
       '您已付款但尚未領取的代幣：{}。',
       '支払い済みで、まだ受け取っていないトークンがあります：{}。',
+    ],
+    partner: [
+      'You can no longer sign with it for these multisig accounts: {}.',
+      '您将无法再用它为以下多签账户签名：{}。',
+      '您將無法再用它為以下多簽帳戶簽名：{}。',
+      'これを使って次のマルチシグアカウントに署名することはできなくなります：{}。',
     ],
   },
   manageTxListPage: {
@@ -276,16 +282,10 @@ export const management = {
     addMainCoin: ['Add {}', '添加 {}', '新增 {}', '{} を追加'],
     addingCoin: ['Adding', '正在添加', '正在新增', '追加しています'],
     willUnbindCoinMultiKeyTRX: [
-      'You keep what it holds. To get it back, scan a partner’s share code.',
-      '资产不会丢失，扫描共管人的分享码即可恢复。',
-      '資產不會遺失，掃描共管人的分享碼即可恢復。',
-      '資産は残ります。戻すには、共同管理者の共有コードを読み取ってください。',
-    ],
-    willUnbindInactiveMultiKeyTRX: [
-      'You keep what it holds. To get it back, create it again with the same partners and number of signatures.',
-      '资产不会丢失，用相同的共管人和签名数重新创建即可恢复。',
-      '資產不會遺失，用相同的共管人和簽名數重新建立即可恢復。',
-      '資産は残ります。戻すには、同じ共同管理者と署名数でもう一度作成してください。',
+      'You keep what it holds. To get it back, scan a partner’s share code. If you made it, it also comes back when you create it again with the same partners and number of signatures.',
+      '资产不会丢失。如需恢复，请扫描共管人的分享码；如果是您自己创建的，也可以用相同的共管人和签名数重新创建。',
+      '資產不會遺失。如需恢復，請掃描共管人的分享碼；如果是您自己建立的，也可以用相同的共管人和簽名數重新建立。',
+      '資産は残ります。戻すには、共同管理者の共有コードを読み取ってください。自分で作成したものなら、同じ共同管理者と署名数でもう一度作成しても戻せます。',
     ],
     removingCoin: ['Removing', '正在移除', '正在移除', '外しています'],
     inputPassword: ['Wallet password', '钱包密码', '錢包密碼', 'ウォレットのパスワード'],

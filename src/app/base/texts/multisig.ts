@@ -207,12 +207,31 @@ export const multisig = {
     ],
     createSuccess: ['Account added', '账户已添加', '帳戶已新增', 'アカウントを追加しました'],
     createFail: ['The account could not be added', '无法添加账户', '無法新增帳戶', 'アカウントを追加できません'],
+    knowPartners: [
+      'Do you know these partners?',
+      '您认识这些共管人吗？',
+      '您認識這些共管人嗎？',
+      'この共同管理者を知っていますか？',
+    ],
+    knowPartnersMsg: [
+      'This account joined by itself. Anybody can make one with you as a partner, and take what you receive there.',
+      '此账户是自动添加的。任何人都能创建以您为共管人的账户，并取走您在其中收到的资产。',
+      '此帳戶是自動新增的。任何人都能建立以您為共管人的帳戶，並取走您在其中收到的資產。',
+      'このアカウントは自動で追加されました。あなたを共同管理者にしたアカウントは誰でも作れ、そこで受け取った資産を持ち出せます。',
+    ],
+    partnersKnown: ['I know them', '我认识他们', '我認識他們', '知っています'],
     deleteWallet: ['Remove from this phone', '从本机移除', '從本機移除', 'この端末から削除'],
     willDeleteWallet: [
-      'The account and its money stay on the chain. A partner’s code brings it back; payments that wait for signatures here are lost.',
-      '账户及其资金仍在链上，可通过共管人的二维码重新添加。本机待签名的交易将丢失。',
-      '帳戶及其資金仍在鏈上，可透過共管人的 QR 碼重新新增。本機待簽名的交易將遺失。',
-      'アカウントと資金はチェーンに残り、共同管理者のコードで再び追加できます。この端末で署名待ちの取引は失われます。',
+      'The account and its money stay on the chain. Note its address: that or a partner’s code brings it back. Payments that wait for signatures here are lost.',
+      '账户及其资金仍在链上。请记下其地址：凭地址或共管人的二维码可重新添加。本机待签名的交易将丢失。',
+      '帳戶及其資金仍在鏈上。請記下其地址：憑地址或共管人的 QR 碼可重新新增。本機待簽名的交易將遺失。',
+      'アカウントと資金はチェーンに残ります。アドレスを控えてください。アドレスか共同管理者のコードがあれば、再び追加できます。この端末で署名待ちの取引は失われます。',
+    ],
+    willDeleteUnconfirmed: [
+      'The chain has not confirmed this account. If it was never created, nobody can create it after this, and what was paid to it is lost.',
+      '链上尚未确认此账户。如果账户从未创建成功，移除后任何人都无法再创建它，已转入的资金将会丢失。',
+      '鏈上尚未確認此帳戶。如果帳戶從未建立成功，移除後任何人都無法再建立它，已轉入的資金將會遺失。',
+      'このアカウントはチェーン上で未承認です。作成が届いていない場合、削除すると誰にも作成できなくなり、入金された資産は失われます。',
     ],
 
     // Orders

@@ -221,11 +221,11 @@ export const sharedAddress = {
       '錢包無法衍生該帳戶的金鑰。',
       'アカウントの鍵を導出できませんでした。',
     ],
-    keepShareCode: [
-      'Your words alone don’t bring this account back. Keep its share code, too.',
-      '仅凭您的助记词无法恢复此账户，请同时保存它的分享码。',
-      '僅憑您的助記詞無法恢復此帳戶，請同時保存它的分享碼。',
-      'このアカウントは、あなたの単語だけでは戻せません。共有コードも保管してください。',
+    notePartners: [
+      'Your words alone don’t bring this account back. Note its partners and the number of signatures, too.',
+      '仅凭您的助记词无法恢复此账户，请同时记下共管人和签名数。',
+      '僅憑您的助記詞無法恢復此帳戶，請同時記下共管人和簽名數。',
+      'このアカウントは、あなたの単語だけでは戻せません。共同管理者と署名数も控えてください。',
     ],
     /** The steps, a line each. */
     activationNext: [

@@ -1,14 +1,19 @@
 import { _t } from '@core/globals'
+import { fewWords } from '@core/tools'
 import type { BlockChainCoin, OpenEnd } from '@nk/blockchain/coin/BlockChainCoin'
-import type { Hanging } from '@nk/blockchain/wallet/holding'
+import { accountsSignedBy, type Hanging } from '@nk/blockchain/wallet/holding'
 import { shortAddress } from '../../ui/figures'
 
 /** The name that the user gave a shared account, or that of its kind; there may be several of one name. */
 export const accountName = ({ ShowSymbol, Symbol, ShowName, Address }: BlockChainCoin) =>
   `${ShowSymbol === Symbol ? ShowName : ShowSymbol} (${shortAddress(Address ?? '')})`
 
+function namesFor(end: OpenEnd, coin: BlockChainCoin): string | string[] {
+  if (end === 'partner') return accountsSignedBy(coin).map(({ Name }) => fewWords(Name))
+  return end === 'account' ? accountName(coin) : coin.ShowSymbol
+}
 const namesOf = (end: OpenEnd, coins: readonly BlockChainCoin[]) =>
-  [...new Set(coins.map((coin) => (end === 'account' ? accountName(coin) : coin.ShowSymbol)))].join(', ')
+  [...new Set(coins.flatMap((coin) => namesFor(end, coin)))].join(', ')
 
 /** What is lost or stays unfinished without these coins, in a line for each kind. */
 export const lossesIn = (hanging: Hanging): string[] =>

@@ -74,7 +74,7 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
   }
 
   protected override total() {
-    const address = this.Account?.isConfirmed && this.Account.ShowToken?.ShowAddress
+    const address = this.Account?.ShowToken?.ShowAddress
     const below = address && (
       <button type="button" className="chip" onClick={() => void this.copy(address)}>
         {shortAddress(address)}

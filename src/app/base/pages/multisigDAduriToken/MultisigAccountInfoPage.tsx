@@ -70,11 +70,14 @@ export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccou
     this.editView.current?.initEditViewWithInfo(account)
     this.refreshPage()
   }
-  /** Only tags are taken over: the contract's partners may have changed while the user typed. */
-  private _onMultisigAccountInfoChange({ Name, Partners: edited }: EditedInfo): void {
+  /**
+   * Only tags are taken over: the contract's partners may have changed while the user typed. Those whom the user hasn't seen yet
+   * get theirs by the button.
+   */
+  private _onMultisigAccountInfoChange({ Name, Partners: edited }: EditedInfo, areSeen: boolean): void {
     const { account } = this.props
     const Partners = account.Partners.map(
-      (partner) => edited.find(({ Address }) => Address === partner.Address) ?? partner,
+      (partner) => (areSeen && edited.find(({ Address }) => Address === partner.Address)) || partner,
     )
     account.changeInfo({ Name, Partners })
     this.refreshPage()
@@ -84,7 +87,7 @@ export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccou
     const text = _t('MultisigEToken.deleteWallet')
     this.showAlert(
       text,
-      _t('MultisigEToken.willDeleteWallet'),
+      _t(this.props.account.isConfirmed ? 'MultisigEToken.willDeleteWallet' : 'MultisigEToken.willDeleteUnconfirmed'),
       { text: _t('common.cancel'), style: 'cancel' },
       { text: _t('common.delete'), style: 'destructive', onPress: () => void this._deleteCurrentWallet() },
     )
@@ -116,15 +119,19 @@ export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccou
     )
   }
   override renderPage(): ReactNode {
+    const { account } = this.props
     return (
       <PullRefresh onRefresh={() => this.refreshAccountInfo()}>
+        {account.hasUnseenPartners && (
+          <Verdict title={_t('MultisigEToken.knowPartners')} text={_t('MultisigEToken.knowPartnersMsg')} />
+        )}
         {this.state.isCreationLost && (
           <Verdict title={_t('MultisigEToken.unconfirmed')} text={_t('MultisigEToken.creationLost')} />
         )}
         <MultisigAccountInfoEditDialog
           ref={this.editView}
-          accountInfo={this.props.account}
-          onEditChange={(info) => this._onMultisigAccountInfoChange(info)}
+          accountInfo={account}
+          onEditChange={(info) => this._onMultisigAccountInfoChange(info, !account.hasUnseenPartners)}
         />
         <div className="foot">
           <Button block color="danger" fill="none" onClick={() => this._onDeleteAccountButtonClicked()}>
@@ -136,6 +143,13 @@ export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccou
   }
   override renderFoot(): ReactNode {
     const { account } = this.props
+    const confirm = () => this._onMultisigAccountInfoChange(this.editView.current!.getCurrentInfo(), true)
+    if (account.hasUnseenPartners)
+      return (
+        <Button block color="primary" onClick={confirm}>
+          {_t('MultisigEToken.partnersKnown')}
+        </Button>
+      )
     if (account.isConfirmed)
       return (
         <Button block color="primary" onClick={() => this.pushPage('ShareMultisigDAduriTokenInfoPage', { account })}>

@@ -42,16 +42,10 @@ test('who removes a TRON account reads a way back that there is, and that notes 
   class Details extends BasePage {
     override renderPage = () => <View />
   }
-  for (const [isActivity, wayBack] of [
-    [false, 'create it again'],
-    [true, 'share code'],
-  ] as const) {
-    account.isActivity = isActivity
-    renderToStaticMarkup(<Details />)
-    view!.props.onDeleteClicked()
-    await expect.poll(() => vi.mocked(Alert).mock.lastCall?.[1]).toContain(wayBack)
-    expect(vi.mocked(Alert).mock.lastCall![1]).toContain('notes on payments are deleted')
-  }
+  renderToStaticMarkup(<Details />)
+  view!.props.onDeleteClicked()
+  await expect.poll(() => vi.mocked(Alert).mock.lastCall?.[1]).toContain('create it again') // nobody may have a code of it
+  expect(vi.mocked(Alert).mock.lastCall![1]).toContain('notes on payments are deleted')
 })
 
 test('no key card, older device or shared account is a partner on TRON: it can’t sign with others, and nothing would leave', async () => {

@@ -43,12 +43,10 @@ export function MultiKeyTRXInfoView({ token, wallet }: Props) {
   }
   const askToRemove = async () => {
     await StoreMgr.readHistories()
-    // Nobody can have a share code of an account before it is activated
-    const wayBack = account.isActivity ? 'willUnbindCoinMultiKeyTRX' : 'willUnbindInactiveMultiKeyTRX'
     const losses = lossesIn(hangingOnCoin(account, wallet.HoldingChainCoin))
     page.showAlert(
       _t('manageHDWalletCoinPage.willUnbindCoin').replace('{}', () => account.ShowName),
-      [_t(`manageHDWalletCoinPage.${wayBack}`), ...losses].join('\n'),
+      [_t('manageHDWalletCoinPage.willUnbindCoinMultiKeyTRX'), ...losses].join('\n'),
       { text: _t('manageHDWalletCoinPage.cancelUnbindCoin'), style: 'cancel' },
       { text: _t('manageHDWalletCoinPage.unbindCoin'), style: 'destructive', onPress: () => void remove() },
     )

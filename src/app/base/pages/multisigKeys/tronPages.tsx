@@ -147,7 +147,7 @@ export class ConfirmMultiKeyTRXPage extends NavBarPage<{ pageParams: ConfirmPara
   override renderPage(): ReactNode {
     return (
       <>
-        <p className="card info">{_t('MultiKeyTRX.keepShareCode')}</p>
+        <p className="card info">{_t('MultiKeyTRX.notePartners')}</p>
         <AccountPanel {...this.props.pageParams} />
         <ol className="card info steps">
           {_t('MultiKeyTRX.activationNext')

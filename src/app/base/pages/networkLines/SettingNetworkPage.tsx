@@ -142,7 +142,7 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
     const wallets = wallet ? [wallet] : this.NetworkMgr.walletsOn(member)
     const chain = chainOfNetwork(member)
     const hanging = hangingOn(wallets.flatMap((one) => [...one.tokensOfNetwork(chain), ...one.startingAnew(chain)]))
-    hanging.delete('account') // accounts of several keys stay
+    for (const end of ['account', 'partner'] as const) hanging.delete(end) // accounts of several keys stay
     const steps = stepsBefore(hanging)
     if (steps.length === 0) return lossesIn(hanging)
     this.showAlert(_t('settingNetworkPage.refused'), steps.join('\n'))

@@ -1,10 +1,10 @@
 import { TriangleAlert } from 'lucide-react'
 import { _t } from '@core/globals'
+import { contractAccount } from '@nk/blockchain/chain/evm/source'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { chainTitle } from '../../ui/chainTitle'
-import { isShared } from './receipt'
 import './token.css'
 
 /** Stands wherever an address or key is shown that nobody should pay real money to. */
@@ -18,15 +18,24 @@ export function AddressCaveat({ caveat }: { caveat: BlockChainCoin['addressCavea
   )
 }
 
+/** Over which the wallet sees what comes: it may have left the chain's main network. */
+export function networkTitle({ BelongToChain, BelongToWallet: wallet }: BlockChainCoin): string {
+  const line = wallet?.networks.getNetworkOfChain(BelongToChain)
+  return chainTitle(BelongToChain) + (line?.isMainNetwork === false ? ` (${line.NetworkName})` : '')
+}
+
 /** Exchanges offer several networks for one address, and only one of them brings the money here. */
 export function WhatToSend({ coin }: { coin: BlockChainCoin }) {
+  const takesOne = contractAccount(coin.BelongToWallet)?.Threshold === 1
   return (
     <>
-      {isShared(coin) && <p className="card info">{_t('receiptPage.sharedAccount')}</p>}
+      {coin.hasPartners && (
+        <p className="card info">{_t(takesOne ? 'MultiSigBTC.oneSignature' : 'receiptPage.sharedAccount')}</p>
+      )}
       <p className="card info">
         {_t('receiptPage.manualMessagePart1')}
         {coin.Symbol.replace('MultiKey', '') /* payers don't know that name */}
-        {_t('receiptPage.manualMessagePart2').replace('{}', () => chainTitle(coin.BelongToChain))}
+        {_t('receiptPage.manualMessagePart2').replace('{}', () => networkTitle(coin))}
       </p>
     </>
   )

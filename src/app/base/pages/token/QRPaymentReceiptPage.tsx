@@ -1,6 +1,7 @@
 import { Check, ChevronDown, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
+import { APP_EVENT } from '@core/events'
 import { _t, AppSetting } from '@core/globals'
 import { LIMIT, MINUTE } from '@core/spans'
 import { isRecent } from '@core/tools'
@@ -62,6 +63,12 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
     if (token) this.setState({ token, QRCodeText: receiptText('0', token) }, () => void this.checkDecimals(token))
     else if (this.props.wallet) this.runDelay(() => UIMgr.pop(), 500)
     this.keepPrice()
+    // The chain may confirm the account while its page stands open
+    this.addEvent(APP_EVENT.MultisigAccountInfoChange, () => {
+      const { token: chosen, currency, inputAmount, price } = this.state
+      if (chosen)
+        this.setState({ QRCodeText: receiptText(convertAmount(inputAmount, chosen, currency, price), chosen) })
+    })
   }
   protected override onFront(): void {
     void this.renewPrice()

@@ -23,7 +23,6 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { ActionLocker } from '../../ui/ActionLocker'
 import { IconButton } from '../../ui/controls'
-import { chainTitle } from '../../ui/chainTitle'
 import { Amount, CoinIcon, contractOfUnknown, shortAddress } from '../../ui/figures'
 import { painted } from '../../ui/frames'
 import { UIMgr } from '../../ui/navigation/navigation'
@@ -36,7 +35,7 @@ import { ToldBy } from '../home/ToldBy'
 import { Worth } from '../home/Worth'
 import { paymentRoute } from '../payment/paymentRoute'
 import { NfcSignedBasePage } from '../payment/signing'
-import { AddressCaveat, TokenCaveat } from './AddressCaveat'
+import { AddressCaveat, networkTitle, TokenCaveat } from './AddressCaveat'
 import { type NftList, TokenNftList } from './TokenNftList'
 import { FIRST_ROWS, TokenTxList, type TxList } from './TokenTxList'
 import { whyFailed } from '../../ui/whyFailed'
@@ -205,10 +204,10 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   }
 
   _renderTokenAddressString(): ReactNode {
-    const { ShowAddress, BelongToChain } = this.Token
+    const { ShowAddress } = this.Token
     if (!ShowAddress) return null
     // Who withdraws from an exchange chooses a network next
-    const copied = `${_t('receiptPage.copyAddressSuccess')} (${chainTitle(BelongToChain)})`
+    const copied = `${_t('receiptPage.copyAddressSuccess')} (${networkTitle(this.Token)})`
     const short = shortAddress(ShowAddress)
     return (
       <button

@@ -7,6 +7,7 @@ import { filled } from '@test/filled'
 import { everyChain, openWorld } from '@test/world'
 import { prices as market } from '../../../../../dev/services'
 import { listen, type Server } from '../../../../../dev/servers'
+import { networkTitle } from './AddressCaveat'
 import { QRPaymentReceiptPage } from './QRPaymentReceiptPage'
 import { askPrice, convertAmount, decimalsOf, receiptCode, receiptText } from './receipt'
 
@@ -54,6 +55,17 @@ test('a receipt asks for smallest units; without an amount it is the address', (
   const usdt = createCoinWithInfo({ Contract: 'ERC20', BelongToChain: 'Ethereum', Address: ADDRESS, ContractAddress })!
   usdt.Decimal = 6
   expect(read(receiptText('1.5', usdt))).toEqual({ function: 'tx', tx: { ...tx, Amount: '1500000', ContractAddress } })
+})
+
+test('payers read the network on which the wallet looks: what comes over another one doesn’t show', async () => {
+  const { wallet } = await openWorld()
+  eth.updateTokenWithInfo({ WalletID: wallet.WalletID })
+  const line = vi.spyOn(wallet.networks, 'getNetworkOfChain')
+  const titleOn = (NetworkName: string) => {
+    line.mockReturnValue({ NetworkName, isMainNetwork: NetworkName === 'Mainnet' } as never)
+    return networkTitle(eth)
+  }
+  expect(['Mainnet', 'Rinkeby'].map(titleOn)).toEqual(['Ethereum', 'Ethereum (Rinkeby)'])
 })
 
 test('a page that has stood open since yesterday asks at the price of today', async () => {

@@ -13,8 +13,7 @@ const ownerOf = (wallet: WalletAccount): string =>
   [fewWords(wallet.Name), wallet.WalletType !== 'HD' && kindOfWallet(wallet)].filter(Boolean).join(' · ')
 
 /** Several accounts of a wallet and its partners may hold the same coin. */
-export const isShared = ({ isMultiKeyGasToken, isMultiKeyTRC20 }: BlockChainCoin) =>
-  isMultiKeyGasToken || isMultiKeyTRC20
+const isShared = ({ isMultiKeyGasToken, isMultiKeyTRC20 }: BlockChainCoin) => isMultiKeyGasToken || isMultiKeyTRC20
 export function nameOf(coin: BlockChainCoin): string {
   const name = listedName(coin, coin.ShowSymbol === coin.Symbol ? coin.ShowName : coin.Symbol)
   return isShared(coin) ? `${name} · ${shortAddress(coin.ShowAddress ?? '')}` : name

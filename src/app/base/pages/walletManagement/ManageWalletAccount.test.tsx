@@ -1,8 +1,10 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
 import { AppConfig, RedEvave } from '@core/globals'
+import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { MultiKeyTRX } from '@nk/blockchain/chain/tron/coin/multiKey'
 import { openWorld } from '@test/world'
+import { lossesWith } from './deleteWallet'
 import { ManageWalletAccount } from './ManageWalletAccount'
 
 vi.mock('antd-mobile', () => ({ Button: 'button' })) // its styles need a bundler
@@ -23,4 +25,14 @@ test('Export names the accounts that the backup code leaves out', async () => {
   wallet.HoldingChainCoin = [new MultiKeyTRX({ Address, WalletID: wallet.WalletID })]
   expect(RedEvave.WalletMgr.exportWalletAccountsInfos()).not.toContain(Address)
   expect(warning()).toBe('MultiKey Tron (TJRabP…RTv8)')
+})
+
+test('who deletes a wallet reads for which contract accounts nobody signs here any more', async () => {
+  const { wallet } = await openWorld()
+  const owner = { Address: '0x9858effd232b4033e47d90003d41ec34ecaeda94', WalletID: wallet.WalletID }
+  const coin = createCoinWithInfo({ Name: 'Ethereum ETH', ...owner })!
+  wallet.insertCoinToWallet(coin)
+  const club = { Name: 'Club', BelongToChain: coin.BelongToChain, Partners: [owner], HoldingChainCoin: [] }
+  vi.spyOn(RedEvave.WalletMgr, 'MultisigAccounts', 'get').mockReturnValue([club as never])
+  expect(await lossesWith(wallet)).toEqual(['You can no longer sign with it for these multisig accounts: Club.'])
 })

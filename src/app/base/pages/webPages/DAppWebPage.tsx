@@ -13,8 +13,10 @@ export class DAppWebPage extends NKBaseBlockChainWebPage {
   static defaultProps = { navTitle: 'DApp View' }
   override currentWallet = RedEvave.CurrentWallet
   private readonly coin = this.currentWallet?.HoldingChainCoinETH ?? null
-  /** No unchecked one from a backup code: sites pay to it. */
-  readonly currentAddress = (!this.coin?.addressCaveat && this.coin?.Address) || ''
+  /** Sites pay to it, so none that something speaks against. */
+  get currentAddress(): string {
+    return (!this.coin?.addressCaveat && this.coin?.Address) || ''
+  }
 
   protected override get siteName() {
     return this.props.navTitle

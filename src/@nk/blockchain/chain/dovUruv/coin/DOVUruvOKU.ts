@@ -59,9 +59,6 @@ export class DOVUruvOKU extends UtxoCoin {
     if (!isValid) return 'outdated'
     return super.addressCaveat ?? (OKUSignatureLib.isStandIn ? 'testChainOnly' : null)
   }
-  override get ShowAddress(): string | null {
-    return this.addressCaveat === 'outdated' ? null : super.ShowAddress
-  }
   get Description(): string | null {
     return DOVUruvOKU.getDescriptionOfKeyType(this.KeyType)
   }
