@@ -6,7 +6,9 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Server } from '../../dev/servers.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
 import { openApp } from '../app'
+import { openExchange } from '../exchange'
 import { PASSWORD, recoverWallet, WORDS, type App } from '../wallet'
+import { button, topPage } from './locators'
 
 const NEXT_VERSION = '999.0.1'
 
@@ -107,4 +109,60 @@ test('a page that came in place of a script, while one version replaced another,
   await app.page.getByRole('tab', { name: 'More' }).click()
   await app.page.getByRole('button', { name: 'Privacy policy' }).click()
   await app.page.getByRole('heading', { level: 1, name: 'Privacy policy' }).waitFor()
+})
+
+/** An amount of nothing. */
+const ZERO = /(?<![\w.…])0(\.0+)?(?![\w.])/
+
+test('no screen tells a balance, a fee or a limit of 0 that nobody has told', async () => {
+  const { servers } = openExchange()
+  /** What the chains' servers still answer. */
+  let told = /^$/
+  const mute = ([name, server]: [string, Server]): [string, Server] => [
+    name,
+    (path, fields, ...rest) =>
+      name === '/exchange' || told.test(name + path)
+        ? server(path, fields, ...rest)
+        : new Response(null, { status: 502 }),
+  ]
+  const app = await openApp({ servers: Object.fromEntries(Object.entries(servers).map(mute)) })
+  const { page } = app
+  const top = topPage(page)
+  const zeros: string[] = []
+  const look = async (...texts: string[]) => {
+    for (const text of texts) await top.getByText(text).first().waitFor()
+    const lines = (await top.allInnerTexts()).join('\n').split('\n')
+    zeros.push(...lines.filter((line) => ZERO.test(line)).map((line) => `${texts.join()}: ${line}`))
+  }
+  const back = () => button(page, 'Back').click()
+  const row = (name: string | RegExp) => top.locator('.asset-list').getByRole('button', { name }).first()
+
+  await recoverWallet(app)
+  await look('This may be out of date')
+  for (const coin of [/^BTC/, /^USDT \(OMNI/, /^ETH/, /^USDT \(ERC/, /^OKU-ZUL/, /^TRX/, /^USDT \(TRC/, /^ZUL-OKU/]) {
+    await row(coin).click()
+    await look('Transactions not loaded')
+    await button(page, 'Send').click()
+    await button(page, 'OK').click() // the balance could not be asked for
+    await back()
+  }
+  await page.getByRole('tab', { name: 'Exchange' }).click()
+  await look('You get', '≈', 'Balance')
+  await top.getByRole('textbox').first().fill('12')
+  await look('You get')
+  await button(page, 'Swap the two sides').click()
+  await look('1 OKU-ZUL (ERC20) ≈')
+  await page.getByRole('tab', { name: 'Wallet' }).click()
+
+  // The balance of what is sent is known, but no price, and not the coin that pays the fee
+  told = /(btc|omni).*(balance|utxo)|tokenbalance|nonce/
+  for (const coin of [/^BTC/, /^USDT \(OMNI/, /^USDT \(ERC/, /^USDT \(TRC/]) {
+    await row(coin).click()
+    await button(page, 'Send').click()
+    await top.getByRole('textbox', { name: 'Amount' }).fill('0.5')
+    await look('Balance')
+    await back()
+    await back()
+  }
+  expect(zeros).toEqual([])
 })

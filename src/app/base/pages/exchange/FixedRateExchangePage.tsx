@@ -111,7 +111,7 @@ function fixedRate<Form extends new (...args: any[]) => PaymentPage>(Base: Form,
       return (
         <PlainFeeSlider
           title={_t(`${this.texts}.txFee`)}
-          fee={this.transactionFeeStr()}
+          fee={this.shownFee()}
           note={tips}
           steps={Math.max(Math.ceil(highest - lowest), 1)}
           position={this.state.selectFeeRate - lowest}

@@ -19,6 +19,10 @@ export interface FeeCheck {
   readonly coinName: string
 }
 
+/** For a sentence. */
+export const balanceOf = ({ isBalanceKnown, Balance, Symbol }: BlockChainCoin): string =>
+  isBalanceKnown ? formatAmount(Balance.defaultUnit, Symbol) : _t('assetHomePage.notKnown')
+
 /** How the exchange tab pays with one token. Amounts are texts in whole coins. */
 export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
   /** When balances and fees were last refreshed. */
@@ -69,7 +73,7 @@ export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
 
   tokenBalanceTips(amount: string): string {
     const { Balance, ValidBalance, Symbol } = this.token
-    const balance = `${_t('paymentBTCPage.balance')}: ${formatAmount(Balance.defaultUnit, Symbol)}`
+    const balance = `${_t('paymentBTCPage.balance')}: ${balanceOf(this.token)}`
     if (this.updateTime === null) return balance // what can be spent is not known yet
     const valid = `${_t('paymentETHPage.validBalance')} ${formatAmount(ValidBalance.defaultUnit, Symbol)}`
     const isAllValid = Balance.defaultUnit === ValidBalance.defaultUnit

@@ -85,6 +85,7 @@ test('the two amounts belong together, whichever is typed', async () => {
 
 test('an amount is not called too high before the outputs have come', async () => {
   await form._updateSupportExchangeList()
+  for (const { text } of [form.paymentHint, form.provideHint]) expect(text).toBe('Balance: not known yet')
   await form.PaymentToken!.getListedBalance()
   form.type('payment', '100')
   expect(form.paymentHint).toEqual({ text: expect.stringMatching(/^[^(]+ 500 ZUL-OKU$/), isWrong: false })

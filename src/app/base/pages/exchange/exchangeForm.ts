@@ -10,7 +10,7 @@ import { minBalanceForFee } from '@function_module/exchange/pairTable'
 import { formatAmount } from '../../ui/figures'
 import { amountText, isDecimalText, whyUnclear } from '../../ui/amount'
 import { perMille } from '../transaction/exchangeOrder'
-import { PaymentTxCell } from './PaymentTxCell'
+import { balanceOf, PaymentTxCell } from './PaymentTxCell'
 
 const MOST_DECIMALS = { payment: 18, provide: 2 }
 
@@ -198,7 +198,7 @@ export class ExchangeForm {
       if (exchanger.isOutputAmountOverTop(output))
         return beyond(_t('T2TExchange.amountOverTop'), _t('T2TExchange.maxExchangeAmount'), exchanger.MaximumToAmount)
     }
-    return { text: `${_t('T2TExchange.balance')}: ${formatAmount(token.Balance.defaultUnit, token.Symbol)}` }
+    return { text: `${_t('T2TExchange.balance')}: ${balanceOf(token)}` }
   }
   get rateLines(): string[] {
     const { rated: exchanger } = this
@@ -242,6 +242,6 @@ export function claimNotes(tag: string | null, gas: BlockChainCoin | null | unde
   return [
     claimAdvice(tag, gas),
     `${_t('T2TExchange.claimGasAddress')}: ${Tools.ellipsizeStrMiddle(gas.Address ?? '', 8, 6)}`,
-    `${_t('T2TExchange.claimGasBalance')}: ${formatAmount(gas.Balance.defaultUnit, gas.Symbol)}`,
+    `${_t('T2TExchange.claimGasBalance')}: ${balanceOf(gas)}`,
   ]
 }

@@ -12,12 +12,14 @@ import { TokenHomePage_USDTMapping } from './homes'
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
 
-test('the page of a fixed rate opens with the rate that the service names by then', async () => {
+test('the page of a fixed rate opens once the service has named one, and with that of then', async () => {
   const { service, servers } = openExchange()
+  const { handle } = service
+  service.handle = () => new Response(null, { status: 502 })
   const { url, close } = await listen(servers)
   onTestFinished(close)
   await openWorld({ url, config: Object.assign(everyChain(), { isSupportUSDT2ZAZAMapping: true }) })
-  await RedEvave._wakeupT2TDExchangeMgr()
+  await RedEvave.loadExchangeMgr()
   const wallet = await RedEvave.WalletMgr.createHDWallet({
     Name: 'Mine',
     Mnemonic: { str: WORDS, language: 'en' },
@@ -28,20 +30,25 @@ test('the page of a fixed rate opens with the rate that the service names by the
   const { WalletID, HoldingChainCoinRUDA } = wallet
   wallet.insertCoinToWallet(createCoinWithInfo({ ...KEPXST!.ZAZA!, WalletID, Address: HoldingChainCoinRUDA!.Address }))
 
-  const { handle } = service
+  const token = wallet.HoldingChainCoin.find(({ Contract }) => Contract === ERC20!.USDT!.Contract)!
+  const home = Object.assign(new TokenHomePage_USDTMapping({ token, wallet } as never), {
+    refreshPage() {},
+    updateCoinBalanceInfo: async () => {},
+    runInCurrentScene: (run: () => void) => run(),
+    showAlert: vi.fn(),
+  })
+  const opened = vi.spyOn(UIMgr, 'pushForCoin').mockReturnValue()
+
+  home.onUSDT2ZAZAButtonClicked()
+  await vi.waitFor(() => expect(home.showAlert).toHaveBeenCalledWith('No current rate', expect.anything()), 5000)
+  expect(opened).not.toHaveBeenCalled()
+
   service.handle = async (...request) => {
     const reply = Object(await handle(...request))
     if (request[1].method !== 'get_exchange_settings') return reply
     const pairs = reply.data.pairs.map((pair: object) => ({ ...pair, rate: '0.75' }))
     return { ...reply, data: { ...reply.data, pairs } }
   }
-  const token = wallet.HoldingChainCoin.find(({ Contract }) => Contract === ERC20!.USDT!.Contract)!
-  const home = Object.assign(new TokenHomePage_USDTMapping({ token, wallet } as never), {
-    refreshPage() {},
-    updateCoinBalanceInfo: async () => {},
-    runInCurrentScene: (run: () => void) => run(),
-  })
-  const opened = vi.spyOn(UIMgr, 'pushForCoin').mockReturnValue()
   home.onUSDT2ZAZAButtonClicked()
   await vi.waitFor(() => expect(opened).toHaveBeenCalled(), 5000)
   const { USDTErc20_to_ZAZAKrc20: tag } = T2TDexExchangeTag

@@ -31,7 +31,7 @@ type FixedPair = keyof typeof routes
 interface Offer {
   /** For a wallet without the token that is paid out. */
   readonly missing: readonly [title: TextKey, message: TextKey]
-  readonly failure?: readonly [title: TextKey, message: TextKey]
+  readonly failure: readonly [title: TextKey, message: TextKey]
   readonly prices?: readonly string[]
   /** The service tells rate and lock addresses. */
   readonly hasTerms?: true
@@ -42,7 +42,10 @@ const zazaPrices = {
   failure: ['USDT2ZAZAPage.updateInfoFail', 'USDT2ZAZAPage.updateInfoFailMsg'],
 } as const
 const offers = {
-  RUDA: { missing: ['mappingRUDAPage.noRUDAAttention', 'mappingRUDAPage.noRUDAAttentionMsg'] },
+  RUDA: {
+    missing: ['mappingRUDAPage.noRUDAAttention', 'mappingRUDAPage.noRUDAAttentionMsg'],
+    failure: zazaPrices.failure,
+  },
   ZAZA: { ...zazaPrices, missing: ['USDT2ZAZAPage.noZAZAAttention', 'USDT2ZAZAPage.noZAZAAttentionMsg'] },
   USDT: { ...zazaPrices, missing: ['ZAZA2USDT.noUSDTAttention', 'ZAZA2USDT.noUSDTAttentionMsg'] },
   YCoin: {
@@ -88,7 +91,7 @@ abstract class ExchangeTokenHome extends TokenHomePagePro {
         await this.waitFor(refreshTerms(offer, orderType), { busy: _t('coinPage.updating'), limit: LIMIT.long })
       } catch (error) {
         console.log(`exchange info update fail: ${reasonOf(error)}`)
-        if (offer.failure) this.showAlert(_t(offer.failure[0]), _t(offer.failure[1]))
+        this.showAlert(_t(offer.failure[0]), _t(offer.failure[1]))
         return
       }
       await this.pause(100)
@@ -103,12 +106,13 @@ async function refreshTerms({ hasTerms, prices }: Offer, tag: string): Promise<v
   await RedEvave.AppT2TDExchangeMgr?.updateSupportExchangeList().catch((error: unknown) =>
     console.log(`exchange settings update fail: ${reasonOf(error)}`),
   )
+  const exchanger = RedEvave.AppT2TDExchangeMgr?.exchangeManagerForExchangeTag(tag)
+  if (!exchanger) throw new Error('the service does not offer this pair')
   if (hasTerms) {
-    const exchanger = RedEvave.AppT2TDExchangeMgr?.exchangeManagerForExchangeTag(tag)
-    if (!exchanger) throw new Error('the service does not offer this pair')
     await exchanger.updateExchangeRate()
     await exchanger.updateLockAddressList()
   }
+  if (!exchanger.ExchangeRate) throw new Error('nobody has told a rate')
   if (prices) await RedEvave.Blockchain.getLastCoinPrice(prices)
 }
 

@@ -12,7 +12,7 @@ import { isStableTokenV2 } from '@nk/blockchain/coin/kinds'
 import { coinsAt } from '@nk/blockchain/payment/sentFrom'
 import { RefusedError } from '@nk/blockchain/model'
 import { SwitcherListCell, TextInputA } from '../../ui/controls'
-import { formatAmount } from '../../ui/figures'
+import { formatAmount, UNKNOWN } from '../../ui/figures'
 import { NumberField } from '../../ui/NumberField'
 import type { AmountRule } from '../../ui/amount'
 import { type FeePrices, leastPriceOf } from './feeScale'
@@ -157,8 +157,8 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     return this.Token.isGasToken && this.paysFee && this.isFeeValid() ? this.feeOfTx() : null
   }
   override transactionFeeStr(): string {
-    if (this.lacksPrices()) return '–'
-    return `${formatAmount(this.feeOfTx().toFixed(), this.Token.GasToken?.Symbol)} *`
+    const fee = this.feeOfTx()
+    return fee.isZero() ? UNKNOWN : `${formatAmount(fee.toFixed(), this.Token.GasToken?.Symbol)} *`
   }
 
   /** Asks the network what the payment needs. A failure leaves the values as they are. */
@@ -289,6 +289,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     if (needed.gt(balanceNow()) && Token.GasToken && !Token.isGasToken) {
       const asked = Token.GasToken.getBalance()
       await this.waitFor(asked, { busy: _t('common.refreshing'), limit: ESTIMATE_LIMIT }).catch(() => {})
+      if (!Token.GasToken.isBalanceKnown) return true // the node knows it
     }
     const balance = balanceNow()
     if (needed.lte(balance)) {

@@ -396,12 +396,17 @@ test.each([
   await vi.waitFor(() => expect(signs.mock.calls).toEqual([[expect.stringMatching(outcome)]]))
 })
 
-test('a token goes out once the coin for its fee has come, also when the phone did not know yet', async () => {
+test.each([
+  ['has come, also when the phone did not know yet', '0', '1000000000000000000'],
+  ['has never been told, and can’t be asked for', '', null],
+])('a token goes out where the coin for its fee %s', async (_, before, now) => {
   const token = usdt()
-  const GasToken = eth()
-  GasToken._BalanceCache = '0'
+  const GasToken = coin({ Name: BlockchainDef.COIN_NAME.ETH }, before) as NorvikDAduriMainToken
   vi.spyOn(token, 'GasToken', 'get').mockReturnValue(GasToken)
-  vi.spyOn(GasToken, 'getBalance').mockImplementation(async () => (GasToken._BalanceCache = '1000000000000000000'))
+  vi.spyOn(GasToken, 'getBalance').mockImplementation(async () => {
+    if (!now) throw new Error('no answer')
+    return (GasToken._BalanceCache = now)
+  })
   const made = vi.fn<(...given: unknown[]) => null>(() => null)
   Object.assign(token, { createNewTransaction: made })
   install({ Alert: vi.fn() })
@@ -672,6 +677,7 @@ test('Bitcoin without a fee rate stays here', async () => {
   const token = spending(BlockchainDef.COIN_NAME.BTC, '150000000')
   const made = vi.spyOn(token, 'createNewTransaction')
   const form = filled(new PaymentBTCPage({ token } as never), { inputAmount: '1', selectFeeRate: 0 })
+  expect(form['shownFee']()).toBe('–')
   form.isValidateAddress = () => true
   form.autoInitTxParams = () => Promise.reject(new Error('no answer'))
   install({ Alert: vi.fn() })

@@ -18,7 +18,7 @@ import type { Receipt, ReceiptCode } from '@coldwallet/qr/payment'
 import type { AppState } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Address } from '../../ui/Address'
-import { CoinIcon, Figures, formatAmount, formatFee, formatRest, keyTypeOf } from '../../ui/figures'
+import { CoinIcon, Figures, formatAmount, formatFee, formatRest, keyTypeOf, UNKNOWN } from '../../ui/figures'
 import { MainButton } from '../../ui/MainButton'
 import { ToastPosition } from '../../ui/overlay'
 import { awaitRenewal, renewForPayment } from './refreshCoin'
@@ -297,6 +297,10 @@ export abstract class PaymentPage<
   transactionFeeStr(): string {
     return String(this.state.selectFeeRate)
   }
+  /** Nobody has named a price yet: that isn't free. */
+  protected shownFee(): string {
+    return this.state.selectFeeRate > 0 ? this.transactionFeeStr() : UNKNOWN
+  }
 
   // Clipboard
 
@@ -465,7 +469,7 @@ export abstract class PaymentPage<
     return (
       <FeeSlider
         title={_t(`${this.texts}.txFee`)}
-        fee={this.transactionFeeStr()}
+        fee={this.shownFee()}
         note={note}
         position={this.state.feeRateSliderSelected}
         onChange={(position) => this.onFeeRateSliderValueChange(position)}

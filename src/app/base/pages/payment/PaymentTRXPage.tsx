@@ -215,11 +215,13 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     return (
       <div>
         {super._renderBalanceTips()}
-        <small>
-          <Figures
-            text={`${_t('PaymentTRX.freeNetRemaining')}: ${formatAmount(freeNetRemaining)} / ${formatAmount(freeNetLimit)}`}
-          />
-        </small>
+        {freeNetLimit > 0 && (
+          <small>
+            <Figures
+              text={`${_t('PaymentTRX.freeNetRemaining')}: ${formatAmount(freeNetRemaining)} / ${formatAmount(freeNetLimit)}`}
+            />
+          </small>
+        )}
       </div>
     )
   }

@@ -320,8 +320,8 @@ export class TokenHomePage_TRX extends SharedAccountHome {
   override paymentButtonDisable(): boolean {
     return this.Token.isMultiKeyTRC20 && !this.account?.isActivity
   }
-  override onPaymentButtonClicked(): void {
-    if (!this.isWaitingForActivation) return super.onPaymentButtonClicked()
+  protected override openPayment(): void {
+    if (!this.isWaitingForActivation) return super.openPayment()
     this.runInCurrentScene(() => {
       if (BigNumber(this.Token.Balance.defaultUnit).lt(ACTIVATION_FEE))
         this.showAlert(_t('MultiKeyTRX.activationTitle'), _t('MultiKeyTRX.activationTip'))

@@ -70,8 +70,10 @@ describe('BRC-20 tokens', () => {
     ]
     server.mockReturnValue({ code: 0, data: { detail } })
     const ordi = token()
+    const [newest] = await ordi.getTransactionList()
+    expect(newest!.BalanceAtThatTime).toBeUndefined() // nobody has told what to go back from
     ordi._BalanceCache = '8000000000000000000'
-    const history = await ordi.getTransactionList()
+    const history = await ordi.getTransactionList(true)
     const balances = history.map((tx) => [tx.Hash, tx.AmountString(tx.BalanceAtThatTime).defaultUnit])
     expect(balances).toEqual([
       ['failed', '8'],

@@ -157,6 +157,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
 
   /** Goes back from today's balance, newest transaction first. */
   estimateEachTxBalance(): void {
+    if (!this.isBalanceKnown) return
     let balance = BigNumber(this._BalanceCache)
     for (const transaction of this.Transactions) {
       transaction.BalanceAtThatTime = balance.toFixed()

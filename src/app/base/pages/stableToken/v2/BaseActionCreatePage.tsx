@@ -96,7 +96,7 @@ export abstract class BaseActionCreatePage<P = object> extends AdminFormPage<Nor
     return (
       <PlainFeeSlider
         title={_t('paymentETHPage.txFee')}
-        fee={this.transactionFeeStr()}
+        fee={this.shownFee()}
         note={note}
         steps={WIDE_STEPS}
         position={this.state.feeRateSliderSelected}

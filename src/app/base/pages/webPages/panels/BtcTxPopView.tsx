@@ -48,7 +48,7 @@ export function BtcTxPopView(panel: TxPanelProps<BtcPayer>) {
   return (
     <TxPanel<BlockchainTransaction>
       panel={panel}
-      fee={formatAmount(new BigNumber(String(fee)).shiftedBy(-8).toFixed(), 'BTC')}
+      fee={fee > 0n && formatAmount(new BigNumber(String(fee)).shiftedBy(-8).toFixed(), 'BTC')}
       feeNote={`${label}: ${rate} sat/B`}
       feeView={{
         title: _t('DEFIPage.setFee'),

@@ -75,7 +75,7 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
       panel={panel}
       namesReceiver
       call={call}
-      fee={formatAmount(Token.chain.formatValue(fee).defaultUnit, GasToken?.Symbol)}
+      fee={!fee.isZero() && formatAmount(Token.chain.formatValue(fee).defaultUnit, GasToken?.Symbol)}
       feeNote={`${price} Gwei x ${limit} ${_t('DEFIPage.gasLimit')}`}
       guessesGas={!Number(txInfo.GasLimit)}
       feeView={{ title: _t('DEFIPage.fee'), sliders }}

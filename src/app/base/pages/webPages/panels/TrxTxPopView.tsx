@@ -13,6 +13,7 @@ export function TrxTxPopView(panel: TxPanelProps<TronPayer>) {
   const { Token, ToAddress, Amount } = panel.txInfo
   const page = usePage()
   const needs = Token.getTxFeeParams()
+  const { freeNetRemaining, freeNetLimit } = needs
   // The question before the signature names it
   const most = Token.isGasToken
     ? []
@@ -32,7 +33,7 @@ export function TrxTxPopView(panel: TxPanelProps<TronPayer>) {
     <TxPanel
       panel={panel}
       namesReceiver
-      walletNote={`${_t('PaymentTRX.freeNetRemaining')}: ${needs.freeNetRemaining} / ${needs.freeNetLimit}`}
+      walletNote={freeNetLimit > 0 && `${_t('PaymentTRX.freeNetRemaining')}: ${freeNetRemaining} / ${freeNetLimit}`}
       fee={formatAmount(priceOf(needs), 'TRX')}
       feeNote={[_t('PaymentTRX.estimateFee'), ...most].join(' · ')}
       build={build}

@@ -11,7 +11,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { usePage } from '../../../ui/BasePage'
 import { Slider } from '../../../ui/choices'
 import { Address, callLines } from '../../../ui/Address'
-import { Amount, CoinIcon, Figures, formatAmount, formatFee } from '../../../ui/figures'
+import { Amount, CoinIcon, Figures, formatAmount, formatFee, UNKNOWN } from '../../../ui/figures'
 import { awaitRenewal, renewForPayment, renewToPay } from '../../payment/refreshCoin'
 import { confirmPayment } from '../../payment/questions'
 import { isLostAt } from '../../payment/lostAt'
@@ -30,9 +30,10 @@ interface Entry<T> {
   /** The receiver may be a contract that has a name. */
   namesReceiver?: boolean
   /** Below the wallet's balance, and below the receiver. */
-  walletNote?: string
+  walletNote?: string | false
   call?: ReactNode
-  fee: string
+  /** Nothing while nobody can tell it. */
+  fee: string | false
   feeNote?: string
   /** The page names no gas limit: most payments take far less than the fee that is shown. */
   guessesGas?: boolean
@@ -115,8 +116,8 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
   }
 
   const feeFact = (
-    <Fact label={_t('DEFIPage.fee')} value={<Figures text={fee} />}>
-      {feeNote && <small>{feeNote}</small>}
+    <Fact label={_t('DEFIPage.fee')} value={fee ? <Figures text={fee} /> : UNKNOWN}>
+      {fee && feeNote && <small>{feeNote}</small>}
     </Fact>
   )
   if (showsFee && feeView) {
