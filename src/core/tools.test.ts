@@ -39,6 +39,12 @@ test('a text under a password opens with it alone, in other software too', () =>
   expect(Tools.AESDecrypt(Tools.AESEncrypt('line', Tools.keyOf('a')), Tools.keyOf('b'))).toBe('')
 })
 
+test('no two texts share a nonce, and no two passwords a salt', () => {
+  const sealed = ['a', 'a', 'b'].map((password) => Buffer.from(Tools.AESEncrypt('twelve words', password), 'base64'))
+  expect(new Set(sealed.map((data) => data.toString('hex', 17, 29))).size).toBe(3)
+  expect(new Set(sealed.map((data) => data.toString('hex', 1, 17))).size).toBe(2)
+})
+
 test('a new text is stretched as the build says, however weak the one that was read before', () => {
   const weak = Buffer.concat([Buffer.of(1), Buffer.alloc(80)]).toString('base64')
   Tools.AESDecrypt(weak, 'password')

@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
-import { openDB } from 'idb'
+import { deleteDB, openDB } from 'idb'
 import { expect, test, vi } from 'vitest'
+import { deviceSecret } from './deviceSecret'
 import { keyValueStore } from './keyValueStore'
 import { ObjectDatabase } from './objectDatabase'
 import { claimStorage } from './storage'
@@ -45,4 +46,11 @@ test('a page that the browser loads ahead asks for the stores only once the user
   expect(request).not.toHaveBeenCalled()
   ahead.dispatchEvent(new Event('prerenderingchange'))
   expect(await claimed).toBe(true)
+})
+
+test('a phone keeps its secret, and no other has the same', async () => {
+  const secret = await deviceSecret.load()
+  expect(await deviceSecret.load()).toEqual(secret)
+  await deleteDB('deviceSecret')
+  expect(await deviceSecret.load()).not.toEqual(secret)
 })

@@ -381,7 +381,12 @@ test('a claim stays in the list while the service is down, and without its token
   const token = manager().exchangeManagerForExchangeTag(order.TypeTag)!.provideTokenInWallet(wallet)!
   expect(hangingOn(wallet.HoldingChainCoin).get('claim')).toEqual([token]) // whoever takes it away hears of the claim
   wallet.removeCoinFromWallet(token)
-  expect(await manager().unfinishedClaims(wallet)).toMatchObject({ orders: [{ ClaimToken: null }], isCurrent: true })
+  expect(hangingOn(wallet.HoldingChainCoin).get('claim')).toMatchObject([{ ShowSymbol: token.ShowSymbol }])
+  expect(hangingOn(wallet.HoldingChainCoinOKU).get('claim')).toBeUndefined()
+  expect(await manager().unfinishedClaims(wallet)).toMatchObject({
+    orders: [{ OrderID: order.OrderID }],
+    isCurrent: true,
+  })
   // Those that were claimed before are asked for once more
   await expect.poll(() => ids(manager().knownClaims(wallet))).toEqual([order.OrderID])
   asked.mockImplementation(async () => new Response('Bad Gateway', { status: 502 }))

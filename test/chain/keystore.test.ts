@@ -10,7 +10,9 @@ test.each([
   ['scrypt', { n: 1024 }],
   ['pbkdf2', { c: 1000 }],
 ])('another wallet opens a keystore made by %s', async (kdf, cost) => {
-  const keystore = await toV3(hexToBytes(privateKey), 'pass wörd', address.toLowerCase(), { kdf, ...cost })
+  const make = () => toV3(hexToBytes(privateKey), 'pass wörd', address.toLowerCase(), { kdf, ...cost })
+  const [keystore, other] = await Promise.all([make(), make()])
+  expect(keystore.crypto.kdfparams.salt).not.toBe(other.crypto.kdfparams.salt)
   const opened = await Wallet.fromEncryptedJson(JSON.stringify(keystore), 'pass wörd')
   expect(opened.privateKey).toBe(`0x${privateKey}`)
   await expect(Wallet.fromEncryptedJson(JSON.stringify(keystore), 'another')).rejects.toThrow('incorrect password')

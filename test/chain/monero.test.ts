@@ -37,6 +37,8 @@ test('an account registers with its view key, which is stored only under the sec
   expect(await xmr.getAccountServerState()).toEqual({ isRegistered: false })
   await xmr.getBalance()
   expect([xmr.Balance.defaultUnit, xmr.isBalanceKnown], 'no server looks for its payments').toEqual(['0', false])
+  const recovered = Object.assign(friend.BelongToWallet!, { Unproven: true })
+  expect(recovered, 'the warning of a wrong password doesn’t wait for it').toMatchObject({ looksMistyped: true })
   await expect(xmr.getKeys('wrong')).rejects.toThrow('password')
   await expect(xmr.register(friend.PrivateViewKey!, 1_700_000_000)).rejects.toThrow('not that of the address')
   await xmr.register(xmr.PrivateViewKey!, 1_700_000_000)

@@ -236,7 +236,10 @@ test('whoever sends a second order for one payment is asked, and who pays more f
   await servers.Ethereum.mine()
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000, shouldAdvanceTime: true }) // it may wait for long
   onTestFinished(() => void vi.useRealTimers())
+  const { Nonce } = second.Transaction!
+  second.Transaction!.Nonce = Number(Reflect.get(order.ExecTransaction!, 'Nonce')) // the payer’s: alike by chance
   expect(await tapSend(second)).toEqual([false, [expect.stringContaining('was already sent to this address')]])
+  second.Transaction!.Nonce = Nonce
   second.Transaction!.Time = Date.now()
   expect(await tapSend(second)).toEqual([true, []])
   await servers.Ethereum.mine()

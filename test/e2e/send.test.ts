@@ -282,7 +282,7 @@ test('a form that stands open keeps up with what its account pays from another p
   await payElsewhere('BTC')
   const next = page.getByRole('button', { name: 'Next', exact: true })
   await next.click()
-  await page.getByText('Part of your balance isn’t confirmed').waitFor()
+  await page.getByText('Part of your balance is in a payment').waitFor()
   await page.getByRole('button', { name: 'Slowest' }).click()
   await page.getByText('This can take days').waitFor()
   await page.getByRole('button', { name: 'Fast', exact: true }).click()

@@ -1,6 +1,7 @@
 import { HDKey } from '@scure/bip32'
 import { p2pkh } from '@scure/btc-signer'
 import { HDNodeWallet, Mnemonic } from 'ethers'
+import type { BrowserContext } from 'playwright-core'
 import { TronWeb } from 'tronweb'
 import { expect, test, vi } from 'vitest'
 import { openApp } from '../app'
@@ -269,8 +270,16 @@ test('scrolling to further coins draws these alone', async () => {
 })
 
 /** The details of a recovered wallet, and how a question there is answered. */
+/** Draws nothing while `isBusy` is set on its page. */
+const slowPhone = (context: BrowserContext) =>
+  context.addInitScript(() => {
+    const draw = requestAnimationFrame
+    globalThis.requestAnimationFrame = (then) =>
+      draw((time) => void (Reflect.get(globalThis, 'isBusy') ? requestAnimationFrame(then) : then(time)))
+  })
+
 async function openDetails() {
-  const app = await openApp()
+  const app = await openApp({ prepare: slowPhone })
   await recoverWallet(app)
   const { page } = app
   await page.getByRole('button', { name: 'More', exact: true }).dblclick() // the second tap falls beside the menu
@@ -331,10 +340,14 @@ test('a PIN is set only when it was typed twice, and asked for before anything e
     expect(await lock.isChecked()).toBe(isSet)
   }
 
-  // Whoever picks the phone up finds the pad, and no question that was asked before
+  // Whoever picks the phone up finds the pad, and no question that was asked before, not even one that hasn't been drawn yet
+  const setBusy = (isBusy: boolean) => page.evaluate((is) => void Reflect.set(globalThis, 'isBusy', is), isBusy)
+  await dialog('The PIN is set').waitFor({ state: 'detached' })
+  await setBusy(true)
   await page.getByRole('button', { name: 'Backup words' }).click()
   await dialog('Wallet password').getByRole('textbox').fill(PASSWORD)
   await leaveApp(page)
+  await setBusy(false)
   await dialog('Wallet password').waitFor({ state: 'detached' })
   await type('Enter your PIN', '123456')
   await page.getByRole('button', { name: 'Backup words' }).click()

@@ -31,15 +31,19 @@ export class reclaimer {
     const [mainCoin] = [wallet.mainTokenOfChain(this.ToTokenInfo.BelongToChain)].flat()
     return this.claimTokenOfWallet(wallet) ?? mainCoin ?? null
   }
+  /** Where it is switched off, as the wallet would hold it. */
+  private tokenIn(wallet: WalletAccount): BlockChainCoin | null {
+    const { Address, AddressIndex } = this.ownerIn(wallet) ?? {}
+    const token = { ...this.ToTokenInfo, WalletID: wallet.WalletID, Address, AddressIndex }
+    return this.claimTokenOfWallet(wallet) ?? (Address ? createCoinWithInfo(token) : null)
+  }
   /** To claim with. The wallet takes it back where it was switched off: the user wants to see what arrives. */
   claimTokenFor(wallet: WalletAccount): BlockChainCoin {
     const { BelongToChain: chain } = this.ToTokenInfo
     if (!wallet.networks.getNetworkOfChain(chain)?.servesSameChain(builtLine(chain)))
       throw new Error(_t('T2TExchange.claimElsewhere').replace('{}', chain))
-    const owner = this.ownerIn(wallet)
-    if (!owner) throw new Error(_t('T2TExchange.claimLacksCoin').replace('{}', chain))
-    const { Address, AddressIndex } = owner
-    const token = createCoinWithInfo({ ...this.ToTokenInfo, WalletID: wallet.WalletID, Address, AddressIndex })
+    const token = this.tokenIn(wallet)
+    if (!token) throw new Error(_t('T2TExchange.claimLacksCoin').replace('{}', chain))
     const held = this.claimTokenOfWallet(wallet) ?? wallet.insertCoinToWallet(token, true)
     if ('error' in held) throw new Error(held.message)
     return held
@@ -69,7 +73,7 @@ export class reclaimer {
     return orders.length > 0 ? this.withToken(wallet, orders) : null
   }
   withToken(wallet: WalletAccount, orders: OkuToErc20OkuOrder[]): OkuToErc20OkuOrder[] {
-    const token = this.claimTokenOfWallet(wallet)
+    const token = orders.length > 0 ? this.tokenIn(wallet) : null
     for (const order of orders) order.ClaimToken = token
     return orders
   }

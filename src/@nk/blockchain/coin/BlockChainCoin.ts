@@ -273,6 +273,10 @@ export class BlockChainCoin<
   get isBalanceKnown(): boolean {
     return this.isBalanceTold || this._BalanceCache !== '0'
   }
+  /** False where no server can tell its balance: nothing waits for that, and no network is ill. */
+  get isKnownToServers(): boolean {
+    return true
+  }
   override updatePureProperty(part: Partial<R>): boolean {
     if ('Balance' in part) this.isBalanceTold = true
     return super.updatePureProperty(part)

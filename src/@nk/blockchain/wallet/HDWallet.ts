@@ -54,6 +54,7 @@ export async function askForWalletPassword(wallet: WalletAccount, why = ''): Pro
 }
 
 const hasHadMoney = ({ _BalanceCache, history }: BlockChainCoin) => _BalanceCache !== '0' || history.text !== '[]'
+const mayBeTold = ({ isBalanceKnown, isKnownToServers }: BlockChainCoin) => !isBalanceKnown && isKnownToServers
 
 /** A wallet whose keys all come from words that the phone keeps. Seed and keys exist while one operation runs. */
 export class HDWallet extends WalletAccount<HDRecord> {
@@ -135,7 +136,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
 
   /** A wrong word or password opens another wallet, in which nothing has ever been. */
   get looksMistyped(): boolean {
-    return this.Unproven && this.HoldingChainCoin.every((coin) => coin.isBalanceKnown && !hasHadMoney(coin))
+    return this.Unproven && this.HoldingChainCoin.every((coin) => !mayBeTold(coin) && !hasHadMoney(coin))
   }
   override async updateHoldingChainCoinBalance(onEach?: () => void, goesOn?: () => boolean): Promise<boolean> {
     const isComplete = await super.updateHoldingChainCoinBalance(onEach, goesOn)

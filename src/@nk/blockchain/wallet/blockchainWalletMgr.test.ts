@@ -230,6 +230,7 @@ test.each([
     if (full.test(this.name)) throw new DOMException('No room left', 'QuotaExceededError')
     return write.apply(this, record)
   })
+  onTestFinished(() => void put.mockRestore())
   const tokenList = ['Ethereum ETH', 'Tron TRX'].map((Name) => ({ Name, Address: THIEF }))
   await expect(RedEvave.WalletMgr.createOBWallet({ name: 'Till', tokenList })).rejects.toThrow()
   await RedEvave.WalletMgr.sweep()

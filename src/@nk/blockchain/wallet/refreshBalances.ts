@@ -11,7 +11,7 @@ async function learnBlocks(coins: readonly BlockChainCoin[], goesOn: () => boole
 
 /**
  * Asks for the balances of each line's coins one after the other: a payment's questions would else wait behind all of
- * them. A coin that fails stays as it was, and then the result is false.
+ * them. A coin that fails stays as it was, and then the result is false, unless no server could know it.
  */
 export async function refreshBalances(
   coins: readonly BlockChainCoin[],
@@ -23,7 +23,7 @@ export async function refreshBalances(
     askedAt.set(coin, performance.now())
     return coin
       .getListedBalance()
-      .catch((reason: unknown) => void reasons.push(String(reason)))
+      .catch((reason: unknown) => void (coin.isKnownToServers && reasons.push(String(reason))))
       .finally(onEach)
   }
   const askLine = async (ofLine: readonly BlockChainCoin[]) => {

@@ -193,10 +193,10 @@ export const management = {
       '送金に付けたメモは完全に削除されます：{}。',
     ],
     payment: [
-      'A payment still waits for its confirmation: {}. It stays on its way, but you won’t see it here.',
-      '仍有付款等待确认：{}。付款会继续进行，但此处不再显示。',
-      '仍有付款等待確認：{}。付款會繼續進行，但此處不再顯示。',
-      '承認待ちの送金があります：{}。送金は続きますが、ここには表示されなくなります。',
+      'A payment still waits for its confirmation: {}. It may still arrive, but you won’t see it here.',
+      '仍有付款等待确认：{}。付款仍可能到账，但此处不再显示。',
+      '仍有付款等待確認：{}。付款仍可能到帳，但此處不再顯示。',
+      '承認待ちの送金があります：{}。まだ届く可能性がありますが、ここには表示されなくなります。',
     ],
     transfer: [
       'Only a part of a transfer has been sent: {}. Wait until it is confirmed, or its tokens may be lost.',

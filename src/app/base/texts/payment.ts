@@ -459,10 +459,10 @@ export const payment = {
     ],
     invalidUtxo: ['not available ', '暂不可用的 ', '暫不可用的 ', '利用できない '],
     ValidBalanceInsufficient: [
-      'Part of your balance isn’t confirmed yet. That mostly takes less than an hour.',
-      '部分余额尚待确认，通常不到一小时。',
-      '部分餘額尚待確認，通常不到一小時。',
-      '残高の一部が承認待ちです。通常は 1 時間以内に終わります。',
+      'Part of your balance is in a payment that isn’t confirmed yet. That mostly takes less than an hour.',
+      '部分余额所在的交易尚待确认，通常不到一小时。',
+      '部分餘額所在的交易尚待確認，通常不到一小時。',
+      '残高の一部が、承認待ちの取引に含まれています。承認は通常 1 時間以内に終わります。',
     ],
     slowFee: [
       'This can take days. You can’t speed it up or take it back.',

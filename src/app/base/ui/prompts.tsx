@@ -41,7 +41,8 @@ export function ask({ title, message, field }: Question, buttons: AlertButton[])
     asked.delete(question)
     release()
     closeLayer()
-    dialog.close()
+    // Closed before its first picture, the kit's dialog would never go, and shut off the whole app
+    requestAnimationFrame(() => dialog.close())
   }
   let isAnswered = false
   const press = (button: AlertButton) => {

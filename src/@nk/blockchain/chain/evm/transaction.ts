@@ -313,7 +313,10 @@ export abstract class NorvikDAduriTransaction<
   // After sending
 
   override get claims(): readonly string[] {
-    return [`${Tools.removeHexHeader(this.FromAddress).toLowerCase()} ${this.Nonce}`]
+    const { Coin, FromAddress, Nonce } = this
+    // What a contract account pays is listed with the nonce of whoever has called it
+    if (Coin?.hasPartners && Tools.isSameAddress(FromAddress, Coin.Address)) return []
+    return [`${Tools.removeHexHeader(FromAddress).toLowerCase()} ${Nonce}`]
   }
   override get givesWayAfter(): number {
     return MINUTE

@@ -435,9 +435,12 @@ it('takes the place of the dropped payment that went to the same receiver, also 
     coin.unshiftIntoTransactions(payment)
     noteSaid(payment, 'refused')
   }
-  await refresh('36000', output('a', 10000), output('b', 20000), output('c', 6000)) // the last is enough for each
+  // The third is enough for each
+  await refresh('66000', output('a', 10000), output('b', 20000), output('c', 6000), output('d', 30000))
   for (const [n, to] of receivers.entries())
     for (const address of to) expect((await pay(address)).excludes(dropped[n]!)).toBe(true)
+  const other = await coin.createNewTransaction([{ address: home, value: 7000 }], 1)
+  expect(dropped.some((payment) => other.excludes(payment))).toBe(false)
 })
 
 it('finds what has replaced a payment before all that strangers have sent meanwhile', async () => {

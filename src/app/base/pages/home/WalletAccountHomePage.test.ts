@@ -103,25 +103,26 @@ test('a recovered wallet that is empty warns of a wrong word or password, until 
   const make = (isImported: boolean) =>
     RedEvave.WalletMgr.createHDWallet({ Name: 'Savings', Mnemonic, Password: 'wrong horse', isImported })
   const [created, recovered] = [await make(false), await make(true)]
-  /** The servers tell what the first coins have, and nothing of the others. */
-  const refresh = async ({ WalletID }: typeof created, ...balances: string[]) => {
+  /** The servers tell what the first coins have, and refuse the others. */
+  const refresh = ({ WalletID }: typeof created, ...balances: string[]) => {
     const wallet = RedEvave.walletWithID(WalletID)!
     for (const [index, coin] of wallet.HoldingChainCoin.entries())
       vi.spyOn(coin, 'getListedBalance').mockImplementation(async () => {
+        if (!balances[index]) throw new Error('no such address')
         coin.updateTokenWithInfo({ Balance: balances[index] })
         coin.saveToDataBase()
       })
-    await wallet.updateHoldingChainCoinBalance()
+    return wallet.updateHoldingChainCoinBalance()
   }
   const warns = ({ WalletID }: typeof created) => {
     const header = new WalletAccountHomePage({})['_renderListHeaderComponent'](RedEvave.walletWithID(WalletID)!)
     return renderToStaticMarkup(header).includes(_t('recoverWalletPage.passwordStake'))
   }
-  const zeros = recovered.HoldingChainCoin.map(() => '0')
+  // The others are of OKU: no server of the real chain knows the addresses that are made without its library
+  const zeros = recovered.HoldingChainCoin.flatMap(({ isOKUChainToken }) => (isOKUChainToken ? [] : ['0']))
 
-  await refresh(recovered, ...zeros.slice(1))
-  expect(warns(recovered)).toBe(false)
-  for (const wallet of [created, recovered]) await refresh(wallet, ...zeros)
+  expect([await refresh(recovered, ...zeros.slice(1)), warns(recovered)]).toEqual([false, false])
+  for (const wallet of [created, recovered]) expect(await refresh(wallet, ...zeros)).toBe(true)
   await restart()
   expect([warns(created), warns(recovered)]).toEqual([false, true])
 

@@ -118,7 +118,7 @@ test.each([
   ['ETH', '2', other, 'Leave something for the fee (Balance 2 ETH)'],
   ['BTC', '0.000005', other, 'Send at least 0.00000546 BTC'],
   ['BTC', '0.000', other, 'Enter an amount'],
-  ['BTC', '1.6', other, expect.stringMatching(/^Part of your balance isn’t confirmed .*available 1.5 BTC/)],
+  ['BTC', '1.6', other, expect.stringMatching(/^Part of your balance is in a payment .*available 1.5 BTC/)],
   ['BTC', '9.1', other, expect.stringContaining('More than you have')],
   ['ETH', '', '', 'Enter an amount'],
   ['TRX', '0', other, 'Enter an amount'],
@@ -148,7 +148,7 @@ test.each([
 })
 
 test.each([
-  ['1', /^Part of your balance isn’t confirmed yet\..* \(Balance 9 BTC \/ available 0\.00000546 BTC\)$/],
+  ['1', /^Part of your balance is in a payment .* \(Balance 9 BTC \/ available 0\.00000546 BTC\)$/],
   ['9.1', /^More than you have \(Balance 9 BTC/],
 ])(
   '%s BTC before the last payment has its block: the form doesn’t call the rest all there is',
@@ -460,7 +460,7 @@ test('TRON tokens that a payment has just taken are not paid once more, which wo
   const made = vi.spyOn(token, 'createNewTransaction')
   filled(form, { inputAddress: other, inputAmount: '60' })
   await form.onTrxNextButtonClicked()
-  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance isn’t confirmed/))
+  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance is in a payment/))
   expect(made).not.toHaveBeenCalled()
 })
 
@@ -569,7 +569,7 @@ test.each([
   form.onNextButtonClicked()
   await pause()
   expect(made).toHaveBeenCalledTimes(isSent ? 1 : 0)
-  if (!isSent) expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance isn’t confirmed/)
+  if (!isSent) expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance is in a payment/)
 })
 
 test('a speed that somebody has chosen stays when new prices come', () => {
@@ -848,7 +848,7 @@ test('however slow the server is, a token doesn’t go behind a payment that tak
   // A busy machine may take a while before the question that takes so long is asked
   await vi.waitFor(async () => {
     await vi.advanceTimersByTimeAsync(10_000)
-    expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance isn’t confirmed/)
+    expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance is in a payment/)
   }, 20_000)
   expect(made).not.toHaveBeenCalled()
 })

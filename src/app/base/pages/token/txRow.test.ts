@@ -57,14 +57,14 @@ test.each([
   expect(row.notes ?? []).toEqual(notes)
 })
 
-test('a payment of a token that came to nothing tells whether its address has used the same number to pay ETH', () => {
-  const sent = { FromAddress: A, ToAddress: B, Nonce: 7, isLocalSendTx: true }
-  const dead = made({ ...sent, Hash: '0x1', ReceiptStatus: 2 })
-  dead.Coin = createCoinWithInfo({ Contract: 'ERC20', ContractAddress: B, Address: A, WalletID: eth.WalletID })
-  expect(whyUnpaid(dead)).toContain('expired')
-  eth.Transactions = [made({ ...sent, Hash: '0x2', BlockNumber: 9 })]
-  expect(whyUnpaid(dead)).toContain('took its place')
-  eth.Transactions = []
+test.each([
+  ['Ethereum ETH', 'took its place'],
+  ['Bitcoin BTC', 'took its place'],
+  ['Tron TRX', 'expired'],
+])('of a payment of %s that came to nothing it says “%s”, whatever the phone still knows of others', (Name, why) => {
+  const coin = createCoinWithInfo({ Name, WalletID: eth.WalletID })!
+  const dead = coin.newTransaction({ FromAddress: A, ToAddress: B, isLocalSendTx: true, ReceiptStatus: 2 })!
+  expect(whyUnpaid(dead)).toContain(why)
 })
 
 test.each([

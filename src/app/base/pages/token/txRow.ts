@@ -3,8 +3,6 @@ import { Tools } from '@core/tools'
 import { NotReadYet } from '@store/recordManager'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { isRivalOf } from '@nk/blockchain/payment/similar'
-import { sentFrom } from '@nk/blockchain/payment/sentFrom'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { OrderStatus } from '@function_module/exchange/order'
@@ -44,22 +42,12 @@ export function receiptStateOf({ ReceiptStatus }: BlockchainTransaction): 'accep
 }
 
 /**
- * Why no block has taken a payment, if none will. What replaced it may have paid the same receiver: "nothing was paid" would
- * invite a second one.
+ * Why no block has taken a payment, if none will: another one has its place, or its time is over where nothing can take that. What
+ * replaced it may have paid the same receiver: "nothing was paid" would invite a second one.
  */
 export function whyUnpaid(transaction: BlockchainTransaction): string | null {
   if (!transaction.isLocalSendTx || transaction.state !== 'dead') return null
-  const { Coin: coin } = transaction
-  // The coins of an address share its nonces and outputs
-  const others = coin
-    ? [
-        ...coin.Transactions,
-        ...asFarAsRead(() => [...sentFrom(coin), ...(transaction.claimedFrom?.Transactions ?? [])]),
-      ]
-    : []
-  // A stranger's entry in the user's name has the stranger's number
-  const rivals = others.filter(isRivalOf(transaction)).filter((other) => !isForeignNothing(other, coin?.Address))
-  return _t(rivals.length > 0 ? 'sendTxPage.replaced' : 'sendTxPage.expired')
+  return _t(transaction.givesWayAfter === Infinity ? 'sendTxPage.expired' : 'sendTxPage.replaced')
 }
 
 /** TRON lets nobody pay TRX to themselves: such a row has changed the account's keys or staked, and moved no coin. */

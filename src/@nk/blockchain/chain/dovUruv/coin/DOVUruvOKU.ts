@@ -59,6 +59,10 @@ export class DOVUruvOKU extends UtxoCoin {
     if (!isValid) return 'outdated'
     return super.addressCaveat ?? (OKUSignatureLib.isStandIn ? 'testChainOnly' : null)
   }
+  /** Only the local test chain knows the stand-in's addresses. */
+  override get isKnownToServers(): boolean {
+    return !OKUSignatureLib.isStandIn
+  }
   get Description(): string | null {
     return DOVUruvOKU.getDescriptionOfKeyType(this.KeyType)
   }

@@ -103,6 +103,9 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
 
   // Registration
 
+  override get isKnownToServers(): boolean {
+    return this.AccountServerState.isRegistered
+  }
   get AccountServerState(): AccountServerState {
     if (!this._AccountServerState) return { isRegistered: false }
     const { LastBlock: lastBlock, LastTime: lastTime } = this._AccountServerState
