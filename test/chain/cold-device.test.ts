@@ -40,6 +40,7 @@ import { send } from '../send'
 import { WORDS } from '../wallet'
 import { everyChain, openWorld } from '../world'
 import { furtherLedgers } from './furtherLedgers'
+import { openAccount } from './openAccount'
 
 vi.stubGlobal('WebSocket', WebSocket)
 const [evm, tron, oku] = [evmServer(), tronServer(), okuServer()]
@@ -409,7 +410,7 @@ test.each([
 ])('pays %i XMR that came one by one, in less than %i codes', async (amount, most) => {
   const device = await furtherDevice(3, `often paid ${amount}`)
   const xmr = held(await bind(device), 'XMR') as MoneroXMR
-  await xmr.register(xmr.PrivateViewKey!, 0)
+  await openAccount(xmr)
   monero.pay(xmr.Address!, ...Array.from({ length: 30 }, () => 10n ** 12n))
   await Promise.all([xmr.getBalance(), xmr.getUnspendOut()])
   const images = await read(device.keyImages(csWalletQRCoder.encodeXMRUtxos(3, xmr.WalletID!, xmr.UnspentCrystal)))
@@ -431,7 +432,7 @@ async function payMonero(device: FurtherDevice, wallet: CSWallet): Promise<void>
   const XMR = 10n ** 12n
   const { QRCodeVersion: version, WalletID } = wallet
   const [xmr, receiver] = [held(wallet, 'XMR'), held(await bind(payee), 'XMR')] as [MoneroXMR, MoneroXMR]
-  for (const coin of [xmr, receiver]) await coin.register(coin.PrivateViewKey!, 0)
+  for (const coin of [xmr, receiver]) await openAccount(coin)
   monero.pay(xmr.Address!, 2n * XMR, 3n * XMR)
   await Promise.all([xmr.getBalance(), xmr.getUnspendOut()])
 

@@ -1,7 +1,6 @@
 import { expect, vi } from 'vitest'
 import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
-import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import { coinFromStore, createCoinWithInfo, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { type BlockchainTransaction, pick, type SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -11,6 +10,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { samePayment } from '@nk/blockchain/payment/similar'
 import { type BadLine, broadcasts, type Signed } from '../badLine'
 import { accountAt, coinOf, paymentOf } from './everyLedger'
+import { openAccount } from './openAccount'
 import type { Chain } from './furtherLedgers'
 
 const AMOUNT = 30_000_000n
@@ -102,6 +102,7 @@ class Life {
       const coin = this.coin(name)
       coin.expectNewBalance()
       const refreshes = [
+        async () => coin.isBalanceKnown || (await openAccount(coin)), // a coin that was added again is synced anew
         () => coin.getBalance(),
         () => this.read(coin, () => coin.getTransactionList(true)).then(() => this.unread.delete(name)),
         () => this.read(coin, () => coin.getMoreTransactionList()),
@@ -292,8 +293,7 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
   const lives = wallets.map((wallet) => new Life(wallet, stage, signed))
   const [life, there] = lives as [Life, Life]
   const { coins } = life
-  for (const coin of lives.flatMap((one) => one.coins))
-    if (coin instanceof MoneroXMR) await coin.register(coin.PrivateViewKey!, 0)
+  for (const coin of lives.flatMap((one) => one.coins)) await openAccount(coin)
   const isListed = (bill: Bill) => lives.some((one) => one.isListed(bill))
   /** Paid in another way, since the user has read that nothing was sent, or that it failed. */
   const elsewhere = new Set<Bill>()

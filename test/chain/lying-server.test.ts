@@ -12,7 +12,6 @@ import type { NorvikStableToken } from '@nk/blockchain/chain/evm/stableToken'
 import { SETTLED } from '@nk/blockchain/chain/evm/transaction'
 import { registered } from '@nk/blockchain/chain/registry'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
-import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { sendPayment } from '@nk/blockchain/payment/send'
@@ -31,6 +30,7 @@ import { type Asked, Liar, liesAbout } from '../liar'
 import { WORDS } from '../wallet'
 import { openWorld } from '../world'
 import { accountAt, everyLedger, paymentOf, walletOnAll } from './everyLedger'
+import { openAccount } from './openAccount'
 
 vi.stubGlobal('WebSocket', WebSocket)
 const PASSWORD = 'correct horse'
@@ -92,7 +92,7 @@ describe('a payment', () => {
   test.each(rows)('of %s is the one on the screen, or none', async (name, ledger) => {
     const coin = coinOf(name)
     Object.assign(coin.RunInNetwork!.Network!, { RequestInterval: 0 })
-    if (coin instanceof MoneroXMR) await coin.register(coin.PrivateViewKey!, 0)
+    await openAccount(coin)
     const shop = await accountAt(coin, `${'all '.repeat(11)}all`)
     const thief = await accountAt(coin, `${'zoo '.repeat(11)}wrong`)
 

@@ -1,4 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { whyNotNow } from '@app/base/pages/payment/paymentRoute'
 import { RedEvave, StoreMgr } from '@core/globals'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import { MoneroCore } from '@nk/blockchain/chain/monero/core'
@@ -43,7 +44,8 @@ test('an account registers with its view key, which is stored only under the sec
   await expect(xmr.register(friend.PrivateViewKey!, 1_700_000_000)).rejects.toThrow('not that of the address')
   await xmr.register(xmr.PrivateViewKey!, 1_700_000_000)
   expect(asked('/registere').at(-1)![1]).toMatchObject({ timestamp: '1700000000' })
-  expect(xmr.isBalanceKnown).toBe(true)
+  await xmr.getBalance()
+  expect(xmr.isBalanceKnown, 'it hasn’t looked yet').toBe(false)
 
   expect(restarted(xmr)).toMatchObject({ PrivateViewKey: xmr.PrivateViewKey, isRegisteredOnCurrentServer: true })
   expect(JSON.stringify(StoreMgr.CoinXMRMgr.list())).not.toContain(xmr.PrivateViewKey)
@@ -53,7 +55,14 @@ test('a sync with the keys ends by itself, also on an empty account, and the spe
   const keys = await xmr.getKeys(PASSWORD)
   await xmr.syncXMRWitKeys(keys)
   expect([xmr.AccountServerState.isSyncing, xmr.canPaymentAction]).toEqual([true, false])
+  // Until the server has the key images it counts in what was spent elsewhere, also where the app was closed meanwhile
+  const closed = restarted(xmr)
+  await closed.getBalance()
+  expect(closed).toMatchObject({ canPaymentAction: false, isBalanceKnown: false })
+  expect(whyNotNow(closed)).toContain('once the sync has ended')
   await syncUntil(xmr, 'UpdatedTokenInfo')
+  expect(restarted(xmr)).toMatchObject({ canPaymentAction: true, isBalanceKnown: true })
+  expect(whyNotNow(xmr)).toBeNull()
 
   server.pay(xmr.Address!, 2n * XMR, 3n * XMR)
   await xmr.syncXMRWitKeys(keys)

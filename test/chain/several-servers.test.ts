@@ -1,9 +1,9 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { MultilineHttpRequest } from '@core/httpRequest'
-import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import { listen } from '../../dev/servers.ts'
 import { coinOf, everyLedger, payShop, walletOnAll } from './everyLedger'
+import { openAccount } from './openAccount'
 
 // A chain whose servers have a dead one and an ill one among them works as with the good one alone
 
@@ -36,7 +36,7 @@ test.each(rows)('$name', async ({ ledger, coin, client }) => {
   client.ApiUrl = [ill.url, DEAD, good.url].map((host) => base!.replace(good.url, host))
   client.RequestInterval = 0
   isDown.mockClear()
-  if (coin instanceof MoneroXMR) await coin.register(coin.PrivateViewKey!, 0)
+  await openAccount(coin)
   await ledger.fund(coin.Address!)
   await ledger.mine()
   await coin.getBalance()

@@ -1,9 +1,9 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { listen, type Server, type Servers } from '../../dev/servers.ts'
 import { coinOf, everyLedger, payShop, walletOnAll } from './everyLedger'
+import { openAccount } from './openAccount'
 
 // Servers list what no wallet can use: a page may hold nothing else, and such a row takes no other along
 
@@ -79,7 +79,7 @@ async function read(coin: BlockChainCoin, list: 'getTransactionList' | 'getMoreT
 
 test.each(rows)('$name', async ({ ledger, coin }) => {
   Object.assign(coin.RunInNetwork!.Network!, { RequestInterval: 0 })
-  if (coin instanceof MoneroXMR) await coin.register(coin.PrivateViewKey!, 0)
+  await openAccount(coin)
   isCrowded = false
   await ledger.fund(coin.Address!)
   await ledger.mine()
@@ -99,6 +99,7 @@ test.each(rows)('$name', async ({ ledger, coin }) => {
   for (let page = 0; page < 2; page++) await read(coin, 'getMoreTransactionList')
   expect(hashes(coin)).toEqual(all)
 
+  await openAccount(coin)
   await coin.getBalance()
   await payShop(wallet, coin, ledger, PASSWORD)
 })

@@ -9,8 +9,8 @@ import { lookUp } from '@nk/blockchain/payment/lookUp'
 import { handOver, sendPayment } from '@nk/blockchain/payment/send'
 import { openStores } from '@store/storeMgr'
 import { listen } from '../../dev/servers.ts'
-import { WORDS } from '../wallet'
 import { accountAt, coinOf, everyLedger, paymentOf, walletOnAll } from './everyLedger'
+import { openAccount } from './openAccount'
 
 // Money never leaves twice by itself, whatever cuts a payment off. Orders of several keys have the same tests in
 // `bitcoin-multisig-lost` and `tron-multi-key`, calls that join no history in `multisig-request`, `stable-token-*` and `ape-stake`
@@ -75,7 +75,7 @@ async function open(name: string, customer: string) {
   const ledger = ledgers[name]!
   const coin = () => coinOf(wallet, name) ?? wallet.HoldingChainCoin.find((one) => one.Contract && one.Symbol === name)!
   Object.assign(coin().RunInNetwork!.Network!, { RequestInterval: 0 })
-  await accountAt(coin(), WORDS) // Monero's server has to know it
+  await openAccount(coin())
   const shop = await accountAt(coin(), `${'all '.repeat(11)}all`, customer)
   const signed = async (amount = AMOUNT) => {
     await ledger.fund(coin().Address!)

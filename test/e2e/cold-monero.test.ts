@@ -33,6 +33,8 @@ test('a cold Monero account syncs with the key images of its device, gives it de
   await top.getByLabel('First transaction').fill('2024-05-31')
   await press('Register the account')
   await top.getByRole('status').getByText('Syncing').waitFor()
+  await press('Update the cold wallet') // nobody knows the balance yet
+  await answer(app, 'You can send once the sync has ended.')
   monero.pay(device.addressOf('XMR'), 5n * XMR)
   await top.locator('button.sync:has(.lucide-qr-code)').click()
   const outputs = await readShownCodes(page)

@@ -1,4 +1,5 @@
 import { type Fields, fieldsOf, isFields, rowsOf, textOf } from '@core/fields'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { CSWallet } from '@nk/blockchain/wallet/CSWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { bindV1, bindV2, deviceModel, type WalletToBind } from './bind'
@@ -54,6 +55,11 @@ async function bind(version: number, data: unknown): Promise<WalletToBind> {
 /** The version that a wallet's device speaks. */
 export const codeVersionOf = (wallet: WalletAccount | null): number =>
   wallet instanceof CSWallet ? wallet.QRCodeVersion : 1
+
+/** False where the coin's device can't be asked to pay with it. Partners sign by other messages. */
+export function isPayable({ BelongToWallet: wallet, hasPartners, TxType }: BlockChainCoin): boolean {
+  return !(wallet instanceof CSWallet) || hasPartners || !!codecs.get(wallet.QRCodeVersion)?.writer.signs(TxType)
+}
 
 /** Messages to and from an offline device, in the version of the codec that it speaks. */
 export const csWalletQRCoder = {

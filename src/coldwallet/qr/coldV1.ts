@@ -95,6 +95,8 @@ const signRequests: readonly Row<Key<'TX_TYPE'>, Payment>[] = [
   [['XRPTX'], 'requestSignXRP', xrpTransfer],
 ]
 
+const requestFor = (kind: string | null) => signRequests.find(([keys]) => isOneOf(kind, 'TX_TYPE', keys))
+
 export function xrpTransfer(tx: Payment) {
   const tag = [null, undefined, ''].some((none) => none === tx.DestinationTag) ? undefined : Number(tx.DestinationTag)
   return { ...parties(tx), amount: tx.Amount, fee: tx.TxFee, sequence: tx.Sequence, tag }
@@ -116,11 +118,8 @@ export const writerV1: Writer = {
       coin,
     ),
 
-  signRequest: (tx) =>
-    write(
-      signRequests.find(([keys]) => isOneOf(tx.TxType, 'TX_TYPE', keys)),
-      tx,
-    ),
+  signRequest: (tx) => write(requestFor(tx.TxType), tx),
+  signs: (kind) => !!requestFor(kind),
 
   gasPrices(chain, prices) {
     const { DARUViduv, VEZavov } = BlockchainDef.CHAIN_NAME

@@ -119,6 +119,8 @@ const onChain = (name: string, chain: string, data: object | null | undefined) =
 }
 
 function writer(version: 2 | 3): Writer {
+  const requests = version === 2 ? requestsV2 : requestsV3
+  const requestFor = (kind: string | null) => requests.find(([kinds]) => isOneOf(kind, 'TX_TYPE', kinds))
   return {
     balance(coin) {
       const { BelongToChain, ShowAddress: address, isGasToken, Balance } = coin
@@ -131,10 +133,10 @@ function writer(version: 2 | 3): Writer {
       })
     },
     signRequest(tx, context) {
-      const row = (version === 2 ? requestsV2 : requestsV3).find(([kinds]) => isOneOf(tx.TxType, 'TX_TYPE', kinds))
-      const data = row?.[1](tx)
+      const data = requestFor(tx.TxType)?.[1](tx)
       return onChain(F.REQUEST_SIGN_TX, tx.BelongToChain, data && { tx: { ...data, ...(version > 2 && context) } })
     },
+    signs: (kind) => !!requestFor(kind),
     gasPrices: (chain, prices) => onChain(F.GAS_FEE, chain, fourPrices(prices)),
     token(coin) {
       const token = tokenDetail(coin, version)

@@ -10,7 +10,7 @@ import { scan } from '@test/scan'
 import { openWorld } from '@test/world'
 import type { WalletToBind } from './bind'
 import { NorvikQRCoder } from './coder'
-import { csWalletQRCoder } from './cold'
+import { csWalletQRCoder, isPayable } from './cold'
 
 class EveryChain extends AppConfig {
   override isSupportChain(): boolean {
@@ -44,7 +44,10 @@ test.each<[ChainKey, type: number, chainId: number, requestsV1: string[], since:
       const create = () => coin.createNewTransaction(to!, 7, 5, 60_000, null, 3, true)!
       const transaction = create()
       const requests = [1, 2, 3].map((version) => csWalletQRCoder.encodeTransactionSignedRequest(version, transaction))
-      expect(requests.map((pages) => pages.length > 0)).toEqual([1, 2, 3].map((version) => version >= since))
+      const payable = [1, 2, 3].map((version) => isPayable(Object.assign(wallet, { QRCodeVersion: version }) && coin))
+      expect([requests.map((pages) => pages.length > 0), payable]).toEqual(
+        Array(2).fill([1, 2, 3].map((version) => version >= since)),
+      )
       const fields = { from: coin.ShowAddress, amount: '7', nonce: 3, gasPrice: '5000000000', nid }
       expect(readPages(requests[2]!).data).toMatchObject({ type, tx: { ...fields, isToken: i === 1 } })
       if (since === 1) expect(readPages(requests[0]!)).toMatchObject({ function: requestsV1[i], data: fields })

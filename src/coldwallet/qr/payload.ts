@@ -45,6 +45,8 @@ export interface Writer {
   balance(coin: Coin): Envelope | null
   /** @param context what the transaction's `contextForSigner` gave */
   signRequest(payment: Payment, context: object): Envelope | null
+  /** Whether it can ask for the signature of such payments. */
+  signs(kind: string | null): boolean
   gasPrices(chain: string, prices: Prices): Envelope | null
   token(token: Coin): Envelope | null
   hashRequest(chain: string, hash: string, contract?: string | null): Envelope | null

@@ -179,7 +179,7 @@ function lineOf(coin: BlockChainCoin, mayAnswer: Promise<unknown>, row: Source) 
 describe.each(holdings)('$name, $title: a server answers', ({ info }) => {
   test.each(['in time', 'after the wallet has left the network', 'after the wallet has gone'])('%s', async (when) => {
     const coin = await hold(info)
-    Object.assign(coin, { _BalanceCache: '0', Transactions: [] })
+    Object.assign(coin, { _BalanceCache: '1', Transactions: [] })
     const row = rowFor(coin)
     const gate: { open?(): void } = {}
     const mayAnswer = new Promise<void>((resolve) => (gate.open = resolve))
@@ -193,7 +193,7 @@ describe.each(holdings)('$name, $title: a server answers', ({ info }) => {
     gate.open?.()
     await asked
     const isIn = when === 'in time'
-    expect([coin._BalanceCache !== '0', coin.Transactions.length]).toEqual([isIn, isIn ? 1 : 0])
+    expect([coin._BalanceCache !== '1', coin.Transactions.length]).toEqual([isIn, isIn ? 1 : 0])
   })
 })
 

@@ -635,11 +635,14 @@ export class BlockChainCoin<
   /** Deletes the history and forgets the balance, as after a change of network. */
   cleanAllInfo(): void {
     this.removeTransactions()
+    this.forgetBalance()
+    this.TransListUpdateTime = null
+    this.saveToDataBase()
+  }
+  protected forgetBalance(): void {
     this._BalanceCache = '0'
     this.isBalanceTold = false
     this.BalanceUpdateTime = null
-    this.TransListUpdateTime = null
-    this.saveToDataBase()
   }
   override removeFromDataBase(): boolean {
     this.removeTransactions()

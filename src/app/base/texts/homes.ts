@@ -150,6 +150,12 @@ export const homes = {
       '任何人都能建立同名代幣，請勿因它付款或退款。',
       'この名前のトークンは誰でも作れます。これを理由に支払いや返金をしないでください。',
     ],
+    cantBeSent: [
+      'Your offline device can’t send this coin. What you receive stays there.',
+      '您的离线设备无法发送此币，收到的币将无法转出。',
+      '您的離線裝置無法傳送此幣，收到的幣將無法轉出。',
+      'お使いのオフラインデバイスでは、このコインを送金できません。受け取っても動かせません。',
+    ],
     testChainOnly: [
       'This address and its keys work only on the local test chain. Real OKU cannot be sent to it.',
       '此地址及其密钥仅适用于本地测试链，无法接收真实的 OKU。',

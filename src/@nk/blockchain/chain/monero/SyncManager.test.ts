@@ -55,7 +55,7 @@ test('after one part of the final refresh has failed, a late success of another 
   XMR.getTransactionList.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 5000)))
   await sync.startSync()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(XMR.getTransactionList).toHaveBeenCalledOnce()
+  expect(XMR.getTransactionList).toHaveBeenCalledExactlyOnceWith(true) // the key images change rows that are known
   expect(sync._SyncActionStep).toBe('Idle')
 })
 

@@ -61,6 +61,10 @@ export class XMRSyncManager {
   get isSyncing(): boolean {
     return !this.canPaymentAction && !this.isSyncedInput
   }
+  /** The final refresh runs: what the server now says counts. */
+  get isReadingResult(): boolean {
+    return this.finalRefresh !== null
+  }
   get canAutoRunSyncStep1Action(): boolean {
     return !!(this.XMR.Keys || this.XMR.PrivateViewKey)
   }
@@ -138,7 +142,7 @@ export class XMRSyncManager {
       await Promise.all([
         part(XMR.getBalance(), 'UpdateBalance'),
         part(XMR.getUnspendOut(), 'DownloadedCertainUtxo'),
-        part(XMR.getTransactionList(), 'UpdateTxList'),
+        part(XMR.getTransactionList(true), 'UpdateTxList'),
       ])
       this._SyncActionStep = 'UpdatedTokenInfo'
     } catch (error) {

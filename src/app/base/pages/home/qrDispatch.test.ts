@@ -203,6 +203,15 @@ test('a payment code that this wallet can’t pay opens no form', async () => {
   expect(push).not.toHaveBeenCalled()
 })
 
+test('a payment code that the user’s offline device can’t sign opens no form', async () => {
+  vi.useRealTimers()
+  const tokenList = [{ Name: 'Tron TRX', Address: 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH' }]
+  const device = await RedEvave.WalletMgr.importColdStorageWallet({ walletID: '0old', qrCodeVersion: 2, tokenList })
+  vi.useFakeTimers()
+  vi.spyOn(RedEvave, 'CurrentWallet', 'get').mockReturnValue(device)
+  expect(await pay({ BelongToChain: 'Tron', ToAddress: 'T' })).toContain('Your offline device can’t send this coin')
+})
+
 test('a payment code opens the form of a locked wallet only when its PIN is given', async () => {
   wallets.HD.PinCode = 'set'
   onTestFinished(() => void (wallets.HD.PinCode = null))

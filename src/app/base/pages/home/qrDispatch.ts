@@ -19,7 +19,7 @@ import { OfflineWalletModule, type URRequest } from '@coldwallet/ur/offlineWalle
 import type { Destination, ParamsArgument, RouteName } from '../../routes'
 import type { Page } from '../../ui/BasePage'
 import { UIMgr } from '../../ui/navigation/navigation'
-import { paymentRoute } from '../payment/paymentRoute'
+import { paymentRoute, whyNotNow } from '../payment/paymentRoute'
 import { txRoute } from '../token/txRow'
 import { whenUnlocked } from './pinLock'
 import { refreshCoin } from '../payment/refreshCoin'
@@ -53,6 +53,8 @@ export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promis
     return tell(_t('qrPaymentReceiptPage.walletNotSupportToken'), _t('qrPaymentReceiptPage.walletNotSupportTokenMsg'))
   const coin = QRScanMgr.PaymentQRManager.paymentTokenForReceiptCode(wallet, tx)
   if (!coin) return tellNoCoin()
+  const why = whyNotNow(coin)
+  if (why) return tell(why)
   try {
     await refreshCoin(home, coin)
   } catch {

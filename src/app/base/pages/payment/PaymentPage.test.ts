@@ -551,6 +551,14 @@ test('no tap gets through between the check of a TRON fee and the password', asy
   expect(await isBusy).toBe(true)
 })
 
+test('a Monero form can’t be changed while it fetches what an offline device needs', async () => {
+  const { form } = accountForm('XMR', '1.5')
+  const isBusy = vi.fn()
+  const getFakeUnspendOut = async () => (await pause(), isBusy(form.isBusy), [])
+  await form._prepareDataForCSWalletCreateTx(wallet, { offerFewer() {}, UTXO: [1], getFakeUnspendOut } as never)
+  expect(isBusy).toHaveBeenCalledWith(true)
+})
+
 test.each([
   ['a token', usdt, { inputAmount: '2.000001' }, false],
   ['an NFT', moon, { inputAmount: '1' }, false],

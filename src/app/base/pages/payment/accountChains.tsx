@@ -262,7 +262,9 @@ export class PaymentXMRPage extends PaymentPage<MoneroXMR> {
     const inputs = transaction.UTXO?.length ?? 0
     if (inputs === 0) return this.showAlert(_t('paymentETHPage.notEnoughBalance'))
     try {
-      const groups = await transaction.getFakeUnspendOut(inputs, DECOYS)
+      // Under the busy toast the form can't be changed: the device would be asked for the payment from before
+      const asked = transaction.getFakeUnspendOut(inputs, DECOYS)
+      const groups = await this.waitFor(asked, { busy: _t('paymentETHPage.creatingTx') })
       const decoys = groups.flatMap(({ outputs }) => outputs)
       if (decoys.length !== inputs * DECOYS) throw new Error(`${decoys.length} / ${inputs * DECOYS}`)
       transaction.MixinUtxo = decoys.map(toMixinUtxo)

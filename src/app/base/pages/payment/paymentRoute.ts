@@ -1,4 +1,6 @@
-import { BlockchainDef } from '@core/globals'
+import { _t, BlockchainDef } from '@core/globals'
+import { isPayable } from '@coldwallet/qr/cold'
+import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -33,6 +35,13 @@ const forms: readonly (readonly [fits: Fits, route: Form, multisig?: MultisigFor
   [(coin) => isNamed(coin, 'ZEC'), 'PaymentZECPage'],
   [(coin) => 'keyPrefix' in coin.chain, 'PaymentBTCPage'], // Bitcoin, its other relatives, and Omni tokens
 ]
+
+/** Why nobody should fill in the form yet. Null for a coin that can be sent. */
+export function whyNotNow(coin: BlockChainCoin): string | null {
+  if (!isPayable(coin)) return _t('receiptPage.cantBeSent')
+  const isSynced = !coin.isMoneroChainToken || (coin as object as MoneroXMR).canPaymentAction
+  return isSynced ? null : _t('XMRTokenPage.waitSyncingThenPayment')
+}
 
 /** The form that pays with a coin, and its parameters. Null for a coin that has none. */
 export function paymentRoute(token: BlockChainCoin, wallet: WalletAccount | null): PaymentRoute | null {

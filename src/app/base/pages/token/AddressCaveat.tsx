@@ -7,8 +7,10 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { chainTitle } from '../../ui/chainTitle'
 import './token.css'
 
+type Caveat = BlockChainCoin['addressCaveat'] | 'unknownToken' | 'cantBeSent'
+
 /** Stands wherever an address or key is shown that nobody should pay real money to. */
-export function AddressCaveat({ caveat }: { caveat: BlockChainCoin['addressCaveat'] | 'unknownToken' | undefined }) {
+export function AddressCaveat({ caveat }: { caveat: Caveat | undefined }) {
   if (!caveat) return null
   return (
     <p className="card caveat" role="note">

@@ -17,6 +17,7 @@ import { whyFailed } from '../../ui/whyFailed'
 import { amountText, whyUnclear } from '../../ui/amount'
 import { AmountCard } from '../payment/AmountCard'
 import { AddressCaveat, WhatToSend } from './AddressCaveat'
+import { DeviceCaveat } from './DeviceCaveat'
 import {
   type AmountUnit,
   askPrice,
@@ -118,6 +119,7 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
           balance={this.renderExchangeRate(token)}
         />
         <AddressCaveat caveat={token.addressCaveat} />
+        <DeviceCaveat coin={token} />
         {QRCodeText && (
           <div className="card center">
             <QRCode value={QRCodeText} logo={token.ShowIcon} />

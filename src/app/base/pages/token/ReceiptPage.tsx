@@ -8,6 +8,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { Address } from '../../ui/Address'
 import { QRCode } from '../../ui/qr'
 import { AddressCaveat, WhatToSend } from './AddressCaveat'
+import { DeviceCaveat } from './DeviceCaveat'
 import { payeeOf, receiptCode } from './receipt'
 import { whyFailed } from '../../ui/whyFailed'
 
@@ -32,6 +33,7 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
     return (
       <>
         <AddressCaveat caveat={addressCaveat} />
+        <DeviceCaveat coin={token} />
         <div className="card center">
           <QRCode value={this.generateQRCodeText()} logo={ShowIcon} />
           <Address text={this.address} />

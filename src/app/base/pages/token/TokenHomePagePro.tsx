@@ -33,9 +33,10 @@ import { MultisigTxOrderList } from '../home/MultisigTxOrderList'
 import { refreshCoin } from '../payment/refreshCoin'
 import { ToldBy } from '../home/ToldBy'
 import { Worth } from '../home/Worth'
-import { paymentRoute } from '../payment/paymentRoute'
+import { paymentRoute, whyNotNow } from '../payment/paymentRoute'
 import { NfcSignedBasePage } from '../payment/signing'
 import { AddressCaveat, networkTitle, TokenCaveat } from './AddressCaveat'
+import { DeviceCaveat } from './DeviceCaveat'
 import { type NftList, TokenNftList } from './TokenNftList'
 import { FIRST_ROWS, TokenTxList, type TxList } from './TokenTxList'
 import { whyFailed } from '../../ui/whyFailed'
@@ -258,7 +259,8 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
     this.pushPage('coinTradingReceipt', { token: this.Token })
   }
   onPaymentButtonClicked(): void {
-    this.runInCurrentScene(() => this._paymentAction())
+    const why = whyNotNow(this.Token)
+    this.runInCurrentScene(() => (why ? this.showAlert(why) : this._paymentAction()))
   }
 
   async updateCoinBalanceInfo(): Promise<void> {
@@ -320,6 +322,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
       <>
         <AddressCaveat caveat={this.Token.addressCaveat} />
         <TokenCaveat coin={this.Token} />
+        <DeviceCaveat coin={this.Token} />
         {this.renderListView()}
       </>
     )

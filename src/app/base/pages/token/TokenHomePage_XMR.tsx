@@ -181,12 +181,20 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
   // Sending
 
   override onPaymentButtonClicked(): void {
+    if (this.SyncViewState !== 'Syncing' && this.Token.canPaymentAction) super.onPaymentButtonClicked()
+    else this.askForSync()
+  }
+  /** The device would take a balance that isn't known yet for nothing. */
+  override onTransferToHwWalletButtonClicked(): void {
+    if (this.Token.isBalanceKnown) super.onTransferToHwWalletButtonClicked()
+    else this.askForSync()
+  }
+  private askForSync(): void {
     const wait = _t('XMRTokenPage.waitSyncingThenPayment')
+    const goOn = { text: _t('XMRTokenPage.doSyncAction'), onPress: () => void this.onSyncAccountButtonClicked() }
     this.runInCurrentScene(() => {
-      if (this.SyncViewState === 'Syncing') return this.showAlert(wait)
-      if (this.Token.canPaymentAction) return this._paymentAction()
-      const goOn = { text: _t('XMRTokenPage.doSyncAction'), onPress: () => void this.onSyncAccountButtonClicked() }
-      this.showAlert(_t('XMRTokenPage.syncing'), wait, { text: _t('common.cancel'), style: 'cancel' }, goOn)
+      if (this.SyncViewState === 'Syncing') this.showAlert(wait)
+      else this.showAlert(wait, { text: _t('common.cancel'), style: 'cancel' }, goOn)
     })
   }
   override async updateCoinBalanceInfo(): Promise<void> {

@@ -117,8 +117,18 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
 
   /** A server finds nothing for an account that it doesn't scan, or hasn't done with. */
   override get isBalanceKnown(): boolean {
-    const isScanned = this.AccountServerState.isRegistered && this.canPaymentAction
+    const isScanned = this.AccountServerState.isRegistered && this.SyncManager.canPaymentAction
     return this._BalanceCache !== '0' || (isScanned && super.isBalanceKnown)
+  }
+  /** Who only observes can't, nor a device that has told no view key. */
+  private get canSync(): boolean {
+    const kind = this.BelongToWallet?.WalletType
+    return kind === 'HD' || (kind === 'Cold' && !!this.PrivateViewKey)
+  }
+  /** Until the first sync has ended, the server counts in what was spent elsewhere: its end tells the first balance. */
+  override async getBalance(): Promise<this | string> {
+    const isTold = this.isBalanceKnown || this.SyncManager.isReadingResult || !this.canSync
+    return isTold ? super.getBalance() : this._BalanceCache
   }
 
   /** Gives the server the view key. It scans from `FirstDate` on, which is in seconds. */
@@ -126,7 +136,9 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     const { RunInNetwork: line } = this
     const client = clientOf(line, 'Monero network null')
     await ask<number>((callback) => client.register({ Address: this.Address!, PrivateViewKey, FirstDate }, callback))
+    this.forgetBalance()
     this.setRegisteredServer(line)
+    this.saveToDataBase()
   }
   setRegisteredServer(APIServer: MoneroNetwork | null, scanned?: Omit<Registration, 'APIServer'>): void {
     this.setRegistration({ LastBlock: null, LastTime: null, ...this._AccountServerState, ...scanned, APIServer })
@@ -154,7 +166,7 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
   // The sync
 
   get canPaymentAction(): boolean {
-    return this.SyncManager.canPaymentAction
+    return this.SyncManager.canPaymentAction && this.isBalanceKnown
   }
   checkNextSyncStep(): SyncActionStep {
     return this.SyncManager.checkNextSyncStep()
