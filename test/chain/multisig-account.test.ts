@@ -100,6 +100,13 @@ test('a TRON account is created, keeps its version over a restart, and is found 
     ...found!.HoldingChainCoin.map(({ ShowAddress }) => ShowAddress),
   ]
   expect(await told()).toEqual([true, null, null])
+  // Whoever made it exchanges its partners. And an earlier build has given them tags
+  const { Partners } = found!
+  found!.changeInfo({ Partners: Partners.with(0, { Address: account.Address }) })
+  await found!.updateMultisigPartnerSetting()
+  expect(found!.hasUnseenPartners).toBe(true)
+  found!.changeInfo({ Partners: Partners.map(({ Address }) => ({ Address, Tag: Address.slice(0, 10) })) })
+  expect((await afterRestart(found!)).hasUnseenPartners).toBe(true)
   found!.changeInfo(configOf('Tron'))
   expect(await told()).toEqual([false, account.Address, account.Address])
 })

@@ -18,7 +18,15 @@ import { entriesOf, type MultisigChain, multisigChains } from './chains'
 import { multisigTxOrder } from './multisigTxOrder'
 import { isSameSetting, isSoundSetting, NorvikDAduriMultisigNetwork, type PartnerSetting } from './network'
 import { isLost, NorvikDAduriMultisigTxOrder as Order } from './order'
-import { autoTag, type Partner, type PartnerWallet, partnerWallets, type PayWallet, payWallets } from './partners'
+import {
+  autoName,
+  autoTag,
+  type Partner,
+  type PartnerWallet,
+  partnerWallets,
+  type PayWallet,
+  payWallets,
+} from './partners'
 
 type AccountRecord = NewRecord<'EthereumMultisigAccountMgr'>
 
@@ -78,6 +86,7 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
     if (typeof Address === 'string') this.Address = chainAddressToMachineAddress(this.BelongToChain, Address)
     const partners = typeof Partners === 'string' ? Tools.JSONParse(Partners) : Partners
     if (Array.isArray(partners)) this.Partners = partners
+    if (typeof Partners === 'string') this.forgetAutoTags()
     if (typeof TransactionOrders === 'string') this.orderKeys = TransactionOrders
     if (typeof Creation === 'string') this.Creation = Tools.JSONParse<AccountCreation>(Creation)
   }
@@ -205,8 +214,10 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   async updateMultisigPartnerSetting(): Promise<this> {
     const setting = await this.ask((network) => network.checkMultisigAccountPartnerAndThreshold(this.Address))
     if (this.hasSetting(setting) || !isSoundSetting(setting)) return this
+    const { hasUnseenPartners } = this
     const Partners = setting.Partners.map(
-      (Address) => this.partnerOfAddress(Address) ?? { Address, Tag: autoTag(Address) },
+      (Address) =>
+        this.partnerOfAddress(Address) ?? (hasUnseenPartners ? { Address } : { Address, Tag: autoTag(Address) }),
     )
     this.changeInfo({ Partners, Threshold: setting.Threshold })
     return this
@@ -222,6 +233,12 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
     const { Name, Partners, Threshold } = this
     this.updatePureProperty({ Name, Partners: JSON.stringify(Partners), Threshold })
     sendAppEvent(APP_EVENT.MultisigAccountInfoChange, this)
+  }
+  /** Earlier builds gave each partner a tag when they found an account, also the user, whose own has the wallet's name. */
+  private forgetAutoTags(): void {
+    const { Name, Address: own, Partners } = this
+    if (Name === autoName(own) && Partners.every(({ Address, Tag }) => Tag === autoTag(Address)))
+      this.Partners = Partners.map(({ Address }) => ({ Address }))
   }
   /** Found by itself: anybody can make an account with the user as a partner, and take what comes there. */
   get hasUnseenPartners(): boolean {

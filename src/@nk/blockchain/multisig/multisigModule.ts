@@ -8,7 +8,7 @@ import { entriesOf, multisigChains } from './chains'
 import { multisigAccountCreator } from './creator'
 import { multisigAccountManager } from './manager'
 import { isSameSetting, NorvikDAduriMultisigNetwork, type PartnerSetting } from './network'
-import type { Partner } from './partners'
+import { autoName, type Partner } from './partners'
 
 export type MultisigAccount = NorvikDAduriMultisigAccount
 
@@ -22,8 +22,6 @@ export interface AccountInfo {
   /** A share code has none. */
   readonly Version?: string
 }
-
-export const autoName = (address: string): string => address.slice(0, 12)
 
 /** The multisig accounts of one chain: makes, finds and loads them. */
 export class multisigModule {

@@ -19,6 +19,7 @@ export interface PartnerWallet {
   readonly PartnerToken: NorvikDAduriMainToken
 }
 
+export const autoName = (address: string): string => address.slice(0, 12)
 export const autoTag = (address: string): string => address.slice(0, 10)
 
 /** The wallets with keys on this phone that hold the chain's coin. */
