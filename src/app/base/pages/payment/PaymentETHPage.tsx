@@ -287,9 +287,9 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const balanceNow = () => Token.GasToken?.Balance.defaultUnit ?? '0'
     // Sending a token refreshes its own balance only: the coin for the fee may have come since
     if (needed.gt(balanceNow()) && Token.GasToken && !Token.isGasToken) {
-      const asked = Token.GasToken.getBalance()
-      await this.waitFor(asked, { busy: _t('common.refreshing'), limit: ESTIMATE_LIMIT }).catch(() => {})
-      if (!Token.GasToken.isBalanceKnown) return true // the node knows it
+      const asked = Token.GasToken.getBalance().then(() => true)
+      const wait = { busy: _t('common.refreshing'), limit: ESTIMATE_LIMIT }
+      if (!(await this.waitFor(asked, wait).catch(() => false))) return true // the node knows it
     }
     const balance = balanceNow()
     if (needed.lte(balance)) {

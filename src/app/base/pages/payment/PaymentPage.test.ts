@@ -399,6 +399,7 @@ test.each([
 test.each([
   ['has come, also when the phone did not know yet', '0', '1000000000000000000'],
   ['has never been told, and can’t be asked for', '', null],
+  ['was 0 when it was last told, and can’t be asked for', '0', null],
 ])('a token goes out where the coin for its fee %s', async (_, before, now) => {
   const token = usdt()
   const GasToken = coin({ Name: BlockchainDef.COIN_NAME.ETH }, before) as NorvikDAduriMainToken
