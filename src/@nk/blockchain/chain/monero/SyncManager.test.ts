@@ -56,7 +56,7 @@ test('after one part of the final refresh has failed, a late success of another 
   await sync.startSync()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(XMR.getTransactionList).toHaveBeenCalledExactlyOnceWith(true) // the key images change rows that are known
-  expect(sync._SyncActionStep).toBe('Idle')
+  expect(sync, 'it begins again by itself').toMatchObject({ _SyncActionStep: 'Idle', _AutoRunSyncFlag: true })
 })
 
 test('a step out of its turn is refused and leads back to Idle', async () => {

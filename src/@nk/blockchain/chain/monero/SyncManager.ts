@@ -134,7 +134,6 @@ export class XMRSyncManager {
     const run = (this.finalRefresh = {})
     const part = async (refresh: Promise<unknown>, step: SyncActionStep) => {
       await refresh
-      if (step !== 'UpdateBalance') this._AutoRunSyncFlag = false
       if (this.finalRefresh === run) this._SyncActionStep = step
     }
     XMR.forgetRefreshes()
@@ -145,6 +144,7 @@ export class XMRSyncManager {
         part(XMR.getTransactionList(true), 'UpdateTxList'),
       ])
       this._SyncActionStep = 'UpdatedTokenInfo'
+      this._AutoRunSyncFlag = false
     } catch (error) {
       this._SyncActionStep = 'Idle'
       throw error
