@@ -207,10 +207,10 @@ export const exchange = {
     ],
     inProgressOrder: ['Orders in progress', '进行中的订单', '進行中的訂單', '進行中の注文'],
     waitingClaimOrderPaymentTx: [
-      'You can claim once the payment is confirmed. Pull down to check.',
-      '付款确认后即可领取，下拉可刷新。',
-      '付款確認後即可領取，下拉可重新整理。',
-      '支払いが承認されると受け取れます。下にスワイプすると確認できます。',
+      'You can claim once the payment is confirmed. Pull down to check. If that takes long, look at the payment in its coin’s history.',
+      '付款确认后即可领取，下拉可刷新。如果长时间未确认，请在该币种的交易记录中查看这笔付款。',
+      '付款確認後即可領取，下拉可重新整理。如果長時間未確認，請在該幣種的交易記錄中查看這筆付款。',
+      '支払いが承認されると受け取れます。下にスワイプすると確認できます。時間がかかるときは、コインの取引履歴でその支払いを確認してください。',
     ],
     claim: ['Claim', '领取', '領取', '受け取る'],
     claimAttentionMsg: [
