@@ -6,7 +6,7 @@ import { _t, AdManager, AppConfig, PushNotifyMgr, RedEvave } from '@core/globals
 import { SECOND } from '@core/spans'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { NavBarPage } from '../../../ui/BasePage'
-import { EmptyView, IconButton, NotLoadedView } from '../../../ui/controls'
+import { EmptyView, IconButton } from '../../../ui/controls'
 import { UIMgr } from '../../../ui/navigation/navigation'
 import { PullRefresh } from '../../../ui/lists/PullRefresh'
 import { RefreshFooter, RefreshState } from '../../../ui/lists/RefreshListView'
@@ -22,8 +22,8 @@ interface Props {
   autoOpenDefi?: DeFiWebsite | null
 }
 interface State {
-  /** Absent until the first refresh has ended; null where it has told nothing. */
-  FinancialListData?: readonly DeFiWebsite[] | null
+  /** Absent until the first refresh has ended. Where it has told nothing, why. */
+  FinancialListData?: readonly DeFiWebsite[] | string
 }
 
 const siteOf = ({ Url: defaultUrl, RelatedToken, SupportToken }: DeFiWebsite) =>
@@ -71,8 +71,9 @@ export class DeFiPage extends NavBarPage<Props, State> {
     try {
       show(await this.waitFor(this.askForProducts(), { limit: LIST_LIMIT, late: show }))
     } catch (error) {
-      this.setState(({ FinancialListData }) => ({ FinancialListData: FinancialListData ?? null }))
-      if (error !== PROMISE_TIMEOUT) this.runInCurrentScene(() => this.onListFailure(whyFailed(error)))
+      const why = whyFailed(error)
+      this.setState(({ FinancialListData: known }) => ({ FinancialListData: typeof known === 'object' ? known : why }))
+      if (error !== PROMISE_TIMEOUT) this.runInCurrentScene(() => this.onListFailure(why))
     }
   }
 
@@ -104,7 +105,8 @@ export class DeFiPage extends NavBarPage<Props, State> {
   private renderProducts(): ReactNode {
     const { FinancialListData: products } = this.state
     if (products === undefined) return <RefreshFooter state={RefreshState.Refreshing} />
-    if (!products) return <NotLoadedView title={_t('DEFIPage.notLoaded')} />
+    if (typeof products === 'string')
+      return <EmptyView icon={Landmark} title={_t('DEFIPage.notLoaded')} text={products} />
     if (products.length === 0) return <EmptyView icon={Landmark} title={_t('DEFIPage.comingSoon')} />
     return (
       <>
