@@ -1,6 +1,7 @@
 import { Button } from 'antd-mobile'
 import { PenLine, QrCode } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
+import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import { NavBarPage } from '../../ui/BasePage'
@@ -25,6 +26,7 @@ export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccou
   override componentDidMount(): void {
     super.componentDidMount()
     if (!this.props.account.isConfirmed) void this.refreshAccountInfo()
+    this.addEvent(APP_EVENT.MultisigAccountInfoChange, () => this.refreshPage())
   }
   override pagePopBack(): void {
     UIMgr.pop(AssetPageCreateReturn({ walletInfoSetting: this.props.account }))

@@ -21,11 +21,12 @@ import './walletManagement.css'
 
 const NAMED_COINS = 4
 
-/** Those that the backup code leaves out. Bitcoin's M-of-N addresses are in it. */
+/** Those that the backup code leaves out. Bitcoin's M-of-N addresses are in it. Nothing brings back what the chain doesn't have. */
 function accountsNotInBackup(): string[] {
   const { MultisigAccounts, WalletAccounts } = RedEvave.WalletMgr
   const onTron = WalletAccounts.flatMap((wallet) => wallet.HoldingChainCoinMultiKeyTrx)
-  return [...MultisigAccounts.map(({ Name }) => fewWords(Name)), ...onTron.map(accountName)]
+  const onChain = MultisigAccounts.filter(({ isConfirmed }) => isConfirmed)
+  return [...onChain.map(({ Name }) => fewWords(Name)), ...onTron.map(accountName)]
 }
 
 /** All wallets with what they are worth; where the build allows it, their backup code. */
