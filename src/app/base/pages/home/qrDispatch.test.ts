@@ -62,12 +62,14 @@ function become(kind: keyof typeof wallets) {
 }
 const shown = () => push.mock.calls[0] ?? alert.mock.calls[0]?.[0] ?? null
 
+type Scene = 'tabAssessmentHome' | 'HelpPage'
 /** Reads a message as if it said this, and waits until something has come of it. */
-async function read(parsed: Partial<ParsedMessage>, scene: 'tabAssessmentHome' | 'HelpPage' = 'tabAssessmentHome') {
+async function read(parsed: Partial<ParsedMessage>, scene: Scene = 'tabAssessmentHome', scannedFrom = scene) {
   vi.spyOn(NorvikQRCoder, 'parseData').mockReturnValue({ walletType: 'Cold', version: 2, ...parsed })
+  const at = vi.spyOn(UIMgr, 'currentScene', 'get').mockReturnValue(scannedFrom)
   qr.dealNorvikFormatQRCode({} as Message)
   // Where the user is counts when the step is taken, not before
-  vi.spyOn(UIMgr, 'currentScene', 'get').mockReturnValue(scene)
+  at.mockReturnValue(scene)
   await vi.advanceTimersByTimeAsync(199)
   expect(push).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1)
@@ -111,6 +113,11 @@ test.each<[string, Partial<ParsedMessage>, here: unknown, elsewhere: unknown]>([
   expect(await read({ ...message, data })).toEqual(here)
   vi.clearAllMocks()
   expect(await read({ ...message, data }, 'HelpPage')).toEqual(elsewhere === 'the same' ? here : elsewhere)
+})
+
+test('an answer whose page has gone on to the wallet tab says nothing there', async () => {
+  for (const action of [ACTION.SendRawTx, ACTION.MessageSignHash, ACTION.ResponseSigDAduriMultisigTx])
+    expect(await read({ action }, 'tabAssessmentHome', 'HelpPage')).toBeNull()
 })
 
 test('each kind of wallet signs for partners in its own way', async () => {

@@ -149,10 +149,12 @@ export function dealNorvikFormatQRCode(message: Message): void {
   const scannedFrom = UIMgr.currentScene
   setTimeout(() => {
     const isHere = UIMgr.currentScene === 'tabAssessmentHome'
+    // Else a page had asked for it, and may have led back here since
+    const isUnasked = isHere && scannedFrom === 'tabAssessmentHome'
     const step = steps[action ?? '']
-    if (isHere && answers.includes(action))
+    if (isUnasked && answers.includes(action))
       tell(_t('assetHomePage.pleaseCreateTxFromHDWalletTitle'), _t('assetHomePage.pleaseCreateTxFromHDWallet'))
-    else if (isHere && action === ACTION.ResponseSigDAduriMultisigTx)
+    else if (isUnasked && action === ACTION.ResponseSigDAduriMultisigTx)
       void takeOrderSignature(parsed.data as SignResult | null)
     else if (step?.ofColdWallets && !AppConfig.isSupportCSWallet) tell(_t('scanQRCodePage.noColdWallets'))
     else if (action === ACTION.CheckCSWalletOta && !Android) Alert(_t('common.notReadyForIOSNow'))
