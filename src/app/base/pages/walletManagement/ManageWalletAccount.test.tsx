@@ -18,7 +18,11 @@ test('Export names the accounts that the backup code leaves out', async () => {
   Object.defineProperty(AppConfig, 'showExportWalletButton', { value: true })
   expect(warning()).toBeUndefined()
 
-  vi.spyOn(RedEvave.WalletMgr, 'MultisigAccounts', 'get').mockReturnValueOnce([{ Name: 'Club' } as never])
+  const accounts = [
+    { Name: 'Club', isConfirmed: true },
+    { Name: 'Never made', isConfirmed: false },
+  ]
+  vi.spyOn(RedEvave.WalletMgr, 'MultisigAccounts', 'get').mockReturnValueOnce(accounts as never)
   expect(warning()).toBe('Club')
 
   const Address = 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8'
