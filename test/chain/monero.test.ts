@@ -59,10 +59,10 @@ test('a sync with the keys ends by itself, also on an empty account, and the spe
   const closed = restarted(xmr)
   await closed.getBalance()
   expect(closed).toMatchObject({ canPaymentAction: false, isBalanceKnown: false })
-  expect(whyNotNow(closed)).toContain('once the sync has ended')
+  expect(await whyNotNow(closed)).toContain('once the sync has ended')
   await syncUntil(xmr, 'UpdatedTokenInfo')
   expect(restarted(xmr)).toMatchObject({ canPaymentAction: true, isBalanceKnown: true })
-  expect(whyNotNow(xmr)).toBeNull()
+  expect(await whyNotNow(xmr)).toBeNull()
 
   server.pay(xmr.Address!, 2n * XMR, 3n * XMR)
   await xmr.syncXMRWitKeys(keys)

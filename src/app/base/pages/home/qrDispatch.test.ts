@@ -216,7 +216,9 @@ test('a payment code that the user’s offline device can’t sign opens no form
   const device = await RedEvave.WalletMgr.importColdStorageWallet({ walletID: '0old', qrCodeVersion: 2, tokenList })
   vi.useFakeTimers()
   vi.spyOn(RedEvave, 'CurrentWallet', 'get').mockReturnValue(device)
-  expect(await pay({ BelongToChain: 'Tron', ToAddress: 'T' })).toContain('Your offline device can’t send this coin')
+  await pay({ BelongToChain: 'Tron', ToAddress: 'T' })
+  await vi.dynamicImportSettled() // the codes of devices
+  expect(shown()).toContain('Your offline device can’t send this coin')
 })
 
 test('a payment code opens the form of a locked wallet only when its PIN is given', async () => {

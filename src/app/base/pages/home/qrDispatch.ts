@@ -53,7 +53,7 @@ export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promis
     return tell(_t('qrPaymentReceiptPage.walletNotSupportToken'), _t('qrPaymentReceiptPage.walletNotSupportTokenMsg'))
   const coin = QRScanMgr.PaymentQRManager.paymentTokenForReceiptCode(wallet, tx)
   if (!coin) return tellNoCoin()
-  const why = whyNotNow(coin)
+  const why = await whyNotNow(coin)
   if (why) return tell(why)
   try {
     await refreshCoin(home, coin)

@@ -1,5 +1,4 @@
 import { _t, BlockchainDef } from '@core/globals'
-import { isPayable } from '@coldwallet/qr/cold'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -37,8 +36,11 @@ const forms: readonly (readonly [fits: Fits, route: Form, multisig?: MultisigFor
 ]
 
 /** Why nobody should fill in the form yet. Null for a coin that can be sent. */
-export function whyNotNow(coin: BlockChainCoin): string | null {
-  if (!isPayable(coin)) return _t('receiptPage.cantBeSent')
+export async function whyNotNow(coin: BlockChainCoin): Promise<string | null> {
+  if (coin.BelongToWallet?.WalletType === 'Cold') {
+    const { isPayable } = await import('@coldwallet/qr/cold')
+    if (!isPayable(coin)) return _t('receiptPage.cantBeSent')
+  }
   const isSynced = !coin.isMoneroChainToken || (coin as object as MoneroXMR).canPaymentAction
   return isSynced ? null : _t('XMRTokenPage.waitSyncingThenPayment')
 }

@@ -1,8 +1,21 @@
-import { isPayable } from '@coldwallet/qr/cold'
+import { lazy, Suspense } from 'react'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { AddressCaveat } from './AddressCaveat'
 
+interface Props {
+  coin: BlockChainCoin
+}
+
+/** The codes of devices would weigh on everybody's pages. */
+const Caveat = lazy(async () => {
+  const { isPayable } = await import('@coldwallet/qr/cold')
+  return { default: ({ coin }: Props) => <AddressCaveat caveat={isPayable(coin) ? undefined : 'cantBeSent'} /> }
+})
+
 /** Stands beside an address of an offline device that can't send what comes there. */
-export const DeviceCaveat = ({ coin }: { coin: BlockChainCoin }) => (
-  <AddressCaveat caveat={isPayable(coin) ? undefined : 'cantBeSent'} />
-)
+export const DeviceCaveat = ({ coin }: Props) =>
+  coin.BelongToWallet?.WalletType === 'Cold' && (
+    <Suspense>
+      <Caveat coin={coin} />
+    </Suspense>
+  )

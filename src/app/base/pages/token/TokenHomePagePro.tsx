@@ -259,8 +259,8 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
     this.pushPage('coinTradingReceipt', { token: this.Token })
   }
   onPaymentButtonClicked(): void {
-    const why = whyNotNow(this.Token)
-    this.runInCurrentScene(() => (why ? this.showAlert(why) : this._paymentAction()))
+    const start = (why: string | null) => (why ? this.showAlert(why) : this._paymentAction())
+    void whyNotNow(this.Token).then((why) => this.runInCurrentScene(() => start(why)))
   }
 
   async updateCoinBalanceInfo(): Promise<void> {
