@@ -46,10 +46,9 @@ export function hangingOn(coins: readonly BlockChainCoin[]): Map<OpenEnd, BlockC
   const hanging = new Map<OpenEnd, BlockChainCoin[]>()
   const wallets = new Set(coins.flatMap(({ BelongToWallet }) => BelongToWallet ?? []))
   const claims = Array.from(wallets, (wallet) => RedEvave.AppT2TDExchangeMgr?.knownClaims(wallet) ?? []).flat()
-  const claimed = new Set(claims.map(({ ClaimToken }) => ClaimToken))
+  const claimed = new Set(claims.flatMap(({ ClaimToken }) => ClaimToken ?? []))
   // One whose token is switched off hangs on the coin that pays for it
-  const isOff = (token: BlockChainCoin) => !coins.includes(token) && !!token.GasToken && coins.includes(token.GasToken)
-  const off = [...claimed].filter((token) => token !== null).filter(isOff)
+  const off = [...claimed].filter((token) => !coins.includes(token) && token.GasToken && coins.includes(token.GasToken))
   if (off.length > 0) hanging.set('claim', off)
   for (const coin of coins) {
     const ends = [...coin.openEnds]
