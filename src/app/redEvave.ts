@@ -132,6 +132,7 @@ export class redEvave {
       () => this.loadAPEStakeMgr().catch((error: unknown) => console.error('APEStakeMgr error: ', error)),
       1000,
     )
+    setTimeout(() => this.RNBiometricsManager.isBiometricsAvailable().catch(() => {}), 1000) // so that the kind is known early
     setTimeout(
       () =>
         this.Blockchain.getLastCoinPrice().catch((error: unknown) =>

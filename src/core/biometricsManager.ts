@@ -8,10 +8,6 @@ export class biometricsManager {
   readonly BError_Type = BError_Type
   BiometricsType: BiometryKind | null = null
 
-  constructor() {
-    this.isBiometricsAvailable().catch(() => {}) // so that the kind is known early
-  }
-
   /** Rejects with the same record; its type then says why: see `BError_Type`. */
   async isBiometricsAvailable(): Promise<{ isAvailable: true; type: BiometryKind; error: null }> {
     try {

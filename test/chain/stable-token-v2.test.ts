@@ -8,7 +8,7 @@ import { nstBurnTokenAction } from '@nk/blockchain/chain/evm/stableTokenV2/actio
 import { NorvikStableTokenAbiV2, tFrozenState, ZERO_ADDRESS } from '@nk/blockchain/chain/evm/stableTokenV2/contract'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import { SETTLED } from '@nk/blockchain/chain/evm/transaction'
-import { coinsOfChain } from '@nk/blockchain/chain/supportedCoins'
+import { coinsOfChain } from '@nk/blockchain/chain/offeredCoins'
 import { findTokens } from '@nk/blockchain/wallet/discovery'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { contract } from '../../dev/contracts/index.ts'

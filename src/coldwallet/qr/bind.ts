@@ -6,7 +6,7 @@ import { chainAddressToMachineAddress, chainUtil, mainTokenNameOfChain } from '@
 import type { ChainKey } from '@nk/blockchain/chain/chains'
 import type { SupportNorvikStableToken } from '@nk/blockchain/chain/evm/supportToken'
 import { registered } from '@nk/blockchain/chain/registry'
-import { supportTokenInfo } from '@nk/blockchain/chain/supportedCoins'
+import { supportTokenInfo } from '@nk/blockchain/chain/offeredCoins'
 import { ask, type Callback } from '@nk/blockchain/model'
 import type { ColdWalletInfo } from '@nk/blockchain/wallet/CSWallet'
 import { parseExtData } from './coldV2'

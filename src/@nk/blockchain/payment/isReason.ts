@@ -1,7 +1,6 @@
 import { _t } from '@core/globals'
+import { isAlreadyKnown } from './isAlreadyKnown'
 
-/** Other refusals say "already", too: of another payment that has taken its place. */
-const KNOWN = /already.?(known|imported|exists|in\b|(been.)?processed)|known transaction|dup.transaction/i
 /** Not by what: it may be this very payment. */
 const NUMBER_IS_USED = /nonce.(is.)?too.low|past_seq|sequence_number_too_old|transaction is outdated/i
 
@@ -28,9 +27,6 @@ const OWN = [
   'sendTxPage.sendFail_TooLate',
   'XMRTokenPage.SanityCheckFailed',
 ] as const
-
-/** The node has this very payment, or a block. */
-export const isAlreadyKnown = (words: string | null): boolean => KNOWN.test(words ?? '')
 
 /**
  * Whether a refusal tells why the network hasn't got a payment. After other words a node may have taken it all the same.

@@ -4,10 +4,11 @@ import { isOffline } from '../../../platform/isOffline'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from '../coin/BlockchainTransaction'
 import { UncertainError } from '../model'
-import { isAlreadyKnown, isReason } from './isReason'
+import { isAlreadyKnown } from './isAlreadyKnown'
+import { isReason } from './isReason'
 import { type Journal, journalOf, noteHandedIn, noteRefused, notNoted } from './journals'
 import { forget, isKnown, lookUp, noteSaid } from './lookUp'
-import { pays, receiversOf } from './similar'
+import { pays, receiversOf } from './receivers'
 import { sentFrom } from './sentFrom'
 
 // Money never leaves twice. A payment is on disk before it leaves: where the app ends at any moment, it is in its history after

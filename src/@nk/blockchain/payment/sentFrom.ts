@@ -3,7 +3,7 @@ import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import type { SentNonces } from './nonces'
-import { pays } from './similar'
+import { pays } from './receivers'
 
 /**
  * All that an address pays with, since the coins of a chain share its numbers and outputs. Several wallets may have it, such as

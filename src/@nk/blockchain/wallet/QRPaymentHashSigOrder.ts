@@ -8,7 +8,7 @@ import { notNoted } from '../payment/journals'
 import { ask, type Callback, fresh, type Source, StoredModel, take, UncertainError } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { descriptorClass } from '../network/chainNetworkSet'
-import type { WalletAccount } from './WalletAccount'
+import { WalletAccount } from './WalletAccount'
 
 /** Negative: failed; up to `CreateTx`: on its way; above: its transaction went through. */
 export const QRPaymentHashSigOrderStatus = {
@@ -241,4 +241,9 @@ export class QRPaymentHashSigOrder extends StoredModel<OrderRecord> {
     const text = statusTexts[status]
     return text ? _t(text) : String(status)
   }
+}
+
+WalletAccount.orderFromStore = (key) => {
+  const order = new QRPaymentHashSigOrder()
+  return order.loadFromDataBase(key) ? order : null
 }

@@ -16,8 +16,8 @@ import { CoinHolder } from './CoinHolder'
 import type * as discovery from './discovery'
 import { isInBackup } from './holding'
 import { EncryptPasswordHash, isPasswordOfHash } from './mnemonic'
-import { QRPaymentHashSigOrder } from './QRPaymentHashSigOrder'
-import { walletIntro } from './walletList'
+import type { QRPaymentHashSigOrder } from './QRPaymentHashSigOrder'
+import { walletIntro } from './walletIntro'
 import { walletNftUtil } from './walletNftUtil'
 
 let reader: typeof backup
@@ -33,6 +33,11 @@ const titles = {
 
 /** The base of every wallet kind: who it is, what it holds, and through which servers it reaches the chains. */
 export abstract class WalletAccount<R extends object = object> extends CoinHolder<R> {
+  /** The orders' class stays out of the first screen's script: `QRPaymentHashSigOrder.ts` puts this here. */
+  static orderFromStore: (key: string) => QRPaymentHashSigOrder | null = () => {
+    throw new Error('Payment orders are not loaded')
+  }
+
   declare Name: string
   declare Describe: string | null
   /** The same on every phone that has the wallet's secret. */
@@ -258,10 +263,9 @@ export abstract class WalletAccount<R extends object = object> extends CoinHolde
   // Payment orders of which the wallet signed the hash
 
   get HashSigOrder(): readonly QRPaymentHashSigOrder[] {
-    this.orders ??= (Tools.JSONParse<string[]>(this._HashSigOrderKeys) ?? []).flatMap((key) => {
-      const order = new QRPaymentHashSigOrder()
-      return order.loadFromDataBase(key) ? [order] : []
-    })
+    this.orders ??= (Tools.JSONParse<string[]>(this._HashSigOrderKeys) ?? []).flatMap(
+      (key) => WalletAccount.orderFromStore(key) ?? [],
+    )
     return this.orders
   }
   saveSigHashOrder(order: QRPaymentHashSigOrder): void {

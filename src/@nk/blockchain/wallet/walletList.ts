@@ -1,12 +1,6 @@
 import { Tools } from '@core/tools'
-import type { WalletType } from '../chain/registry'
+import { type Intro, type Keyed, walletIntro } from './walletIntro'
 
-interface Keyed {
-  readonly ListKey: string | null
-}
-interface Intro extends Keyed {
-  toJSON(): object
-}
 interface Instance<I extends Intro = Intro> extends Keyed {
   readonly Intro: I
 }
@@ -21,20 +15,6 @@ function place<T extends Keyed>(list: readonly T[], entry: T, where: Place): T[]
   const others = without(list, entry.ListKey)
   const index = { push: others.length, unshift: 0, keep_default: Math.min(1, others.length) }[where]
   return others.toSpliced(index, 0, entry)
-}
-
-/** The short form of something that is kept in a list without being loaded. */
-export class introBase implements Intro {
-  UID: string | null = null
-  get ListKey(): string | null {
-    return this.UID
-  }
-  toJSON(): object {
-    return { UID: this.UID }
-  }
-  toString(): string {
-    return JSON.stringify(this.toJSON())
-  }
 }
 
 export class instanceListBase<T extends Keyed = Instance> {
@@ -99,31 +79,6 @@ export abstract class introAndInstanceListBase<
     return this.IntroList
   }
 }
-
-/** What lists of wallets show. */
-export class walletIntro extends introBase {
-  WalletType: WalletType | null = null
-  WalletID: string | null = null
-  UniqueTag: string | null = null
-  isCreateByMySelf?: boolean
-  Name = 'Wallet'
-  Describe: string | null = null
-  /** A picture of this build: never stored. */
-  Avatar: string | null = null
-
-  constructor(source: Partial<Pick<walletIntro, (typeof stored)[number] | 'Avatar'>> = {}) {
-    super()
-    for (const field of [...stored, 'Avatar'] as const)
-      if (source[field] || source[field] === false) Object.assign(this, { [field]: source[field] })
-  }
-  override get ListKey(): string | null {
-    return this.WalletID
-  }
-  override toJSON(): object {
-    return Object.fromEntries(stored.map((field) => [field, this[field]]))
-  }
-}
-const stored = ['WalletType', 'WalletID', 'UniqueTag', 'isCreateByMySelf', 'Name', 'Describe'] as const
 
 export class walletList extends introAndInstanceListBase<walletIntro> {
   introFromSource(source: object): walletIntro {

@@ -3,6 +3,7 @@ import { _t } from '@core/globals'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { UtxoChain } from '@nk/blockchain/chain/utxo/UtxoChain'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { formatFee, formatRest } from './figures'
 
 /** Digits, and perhaps a point with more digits. */
 export const isDecimalText = (text: string): boolean => /^\d*(\.\d*)?$/.test(text)
@@ -90,3 +91,9 @@ export function isValidAmount(text: string, rule: AmountRule): boolean {
   if (['', '.', '0.'].includes(text) || !isDecimalText(text)) return false
   return !isAboveBalance(text, rule) && (rule.least === undefined || BigNumber(text).gte(rule.least))
 }
+
+/** The fee is more than there is of the coin that pays it. */
+export const feeAlone = (fee: BigNumber.Value, has: BigNumber.Value, symbol: string): string =>
+  _t('paymentETHPage.feeAlone')
+    .replace('{}', () => formatFee(fee, symbol))
+    .replace('{}', () => formatRest(has, symbol))

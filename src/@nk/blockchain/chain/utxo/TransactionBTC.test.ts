@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { openWorld } from '@test/world'
 import type { Source } from '../../model'
-import { createTransactionFromQRCodeTxObj } from '../blockchainTools'
+import { createTransactionFromQRCodeTxObj } from '../signedOutside'
 import { TransactionBTC } from './TransactionBTC'
 
 beforeAll(async () => void (await openWorld()))

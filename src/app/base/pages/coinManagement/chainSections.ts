@@ -1,6 +1,6 @@
 import { AppConfig } from '@core/globals'
 import { type ChainKey, chains } from '@nk/blockchain/chain/chains'
-import { coinsOfChain } from '@nk/blockchain/chain/supportedCoins'
+import { coinsOfChain } from '@nk/blockchain/chain/offeredCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 

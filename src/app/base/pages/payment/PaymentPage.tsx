@@ -11,19 +11,19 @@ import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SendFeedback } from '@nk/blockchain/coin/BlockchainTransaction'
 import { isLayerToken } from '@nk/blockchain/coin/kinds'
-import { receiversOf } from '@nk/blockchain/payment/similar'
+import { receiversOf } from '@nk/blockchain/payment/receivers'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { Receipt, ReceiptCode } from '@coldwallet/qr/payment'
 import type { AppState } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Address } from '../../ui/Address'
-import { CoinIcon, Figures, formatAmount, formatFee, formatRest, keyTypeOf, UNKNOWN } from '../../ui/figures'
+import { CoinIcon, Figures, formatAmount, formatRest, keyTypeOf, UNKNOWN } from '../../ui/figures'
 import { MainButton } from '../../ui/MainButton'
 import { ToastPosition } from '../../ui/overlay'
 import { awaitRenewal, renewForPayment } from './refreshCoin'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
-import { type AmountRule, amountText, isAboveBalance, isValidAmount, whyUnclear } from '../../ui/amount'
+import { type AmountRule, amountText, feeAlone, isAboveBalance, isValidAmount, whyUnclear } from '../../ui/amount'
 import { AmountCard } from './AmountCard'
 import { FeeSlider } from './FeeSlider'
 import { feeScale, type FeePrices, type FeeScale } from './feeScale'
@@ -75,12 +75,6 @@ export const emptyForm: FormState = {
 }
 
 const WATCH_INTERVAL = 10 * SECOND
-
-/** The fee is more than there is of the coin that pays it. */
-export const feeAlone = (fee: BigNumber.Value, has: BigNumber.Value, symbol: string): string =>
-  _t('paymentETHPage.feeAlone')
-    .replace('{}', () => formatFee(fee, symbol))
-    .replace('{}', () => formatRest(has, symbol))
 
 /** What tells a token from others of its chain; empty for the chain's coin. */
 const tokenId = ({

@@ -8,6 +8,7 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import { isSharedCoin } from '@nk/blockchain/coin/kinds'
 import { lookUp } from '@nk/blockchain/payment/lookUp'
 import { type Nonces, standingOf } from '@nk/blockchain/payment/nonces'
+import { receiversOf } from '@nk/blockchain/payment/receivers'
 import { sentFrom } from '@nk/blockchain/payment/sentFrom'
 import { payingCoin } from '@nk/blockchain/payment/send'
 import {
@@ -19,7 +20,6 @@ import {
   isSameCoin,
   lookalikeOf,
   type Payment,
-  receiversOf,
   samePayment,
 } from '@nk/blockchain/payment/similar'
 import type { Page } from '../../ui/BasePage'

@@ -1,7 +1,7 @@
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { pick, type SendReply } from '../../../coin/BlockchainTransaction'
-import { isAlreadyKnown } from '../../../payment/isReason'
+import { isAlreadyKnown } from '../../../payment/isAlreadyKnown'
 import { outputsOfDropped } from '../../../payment/sentFrom'
 import { ask, type Source, take, UncertainError } from '../../../model'
 import type { KeyNode } from '../../keys'
