@@ -99,8 +99,16 @@ test('pictures that strangers send make room for a payment', async () => {
   const node = await evm.client()
   expect(await node.getBalance({ address: FRIEND })).toBe(parseEther('1'))
   await app.restart()
+  const heard: string[] = []
+  app.page.on('request', (request) => void (request.url().startsWith(url) && heard.push(request.url())))
   await app.page.getByRole('button', { name: 'ETH Ethereum' }).click()
   await app.page.locator('.tx', { hasText: '−1' }).waitFor()
+  // The other tab is drawn, out of sight
+  await app.page.locator('.row', { hasText: 'Gift' }).first().waitFor({ state: 'attached' })
+  await app.page.waitForTimeout(500)
+  expect(heard, 'who has sent them hears of no look at the payments').toEqual([])
+  await app.page.getByRole('tab', { name: 'NFTs' }).click()
+  await expect.poll(() => heard).not.toEqual([])
 })
 
 test('the page in a gift gets neither tap nor key nor disk, and is closed when it reaches for them or goes elsewhere', async () => {

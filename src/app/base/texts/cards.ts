@@ -110,7 +110,7 @@ export const cards = {
     ],
     key1Password: ['Six digits', '六位数字', '六位數字', '6 桁の数字'],
     resetPasswordTips: [
-      'This card is new: give it a password that only you know. Write it down. Nobody can reset it, and the words alone do not bring a lost card back. If somebody else has set this card up, they can still take what it gets: use an empty card instead.',
+      'This card is new: give it a password that only you know. Write it down. Nobody can reset it, and words alone bring no lost card back. If somebody else has set this card up, they can still take what it gets: use an empty card instead.',
       '这是一张新卡，请设置只有您知道的密码并妥善记录。密码无法重置，仅凭助记词无法恢复丢失的卡片。如果这张卡由他人创建，对方仍能转走卡中资产，请改用空卡。',
       '這是一張新卡，請設定只有您知道的密碼並妥善記錄。密碼無法重設，僅憑助記詞無法恢復遺失的卡片。如果這張卡由他人建立，對方仍能轉走卡中資產，請改用空卡。',
       '新しいカードです。自分だけが知るパスワードを決めて、控えてください。再設定はできず、単語だけでは紛失したカードを復元できません。他人が作成したカードでは、その人が入金を持ち出せます。空のカードを使ってください。',
@@ -220,7 +220,7 @@ export const cards = {
     changePassword: ['Change the card password', '修改卡片密码', '修改卡片密碼', 'カードのパスワードを変更'],
     newPassword: ['New card password', '新的卡片密码', '新的卡片密碼', '新しいパスワード'],
     resetPasswordTips: [
-      'Write the new password down. Nobody can reset it, and the words alone do not bring a lost card back.',
+      'Write the new password down. Nobody can reset it, and words alone bring no lost card back.',
       '请妥善记录新密码。密码无法重置，仅凭助记词无法恢复丢失的卡片。',
       '請妥善記錄新密碼。密碼無法重設，僅憑助記詞無法恢復遺失的卡片。',
       '新しいパスワードを控えてください。再設定はできず、単語だけでは紛失したカードを復元できません。',
@@ -343,7 +343,7 @@ export const cards = {
     ],
     pageBindTitle: ['Connect an external wallet', '连接外部钱包', '連接外部錢包', '外部ウォレットと連携'],
     tipBindTitle: [
-      'Scan this code with the other wallet, and choose its first account. It learns your addresses; the keys stay here.',
+      'Scan this with the other wallet, and choose its first account. It learns your addresses, but no keys.',
       '请用另一个钱包扫描此二维码并选择第一个账户。它只会获得您的地址，不会获得密钥。',
       '請用另一個錢包掃描此 QR 碼並選擇第一個帳戶。它只會取得您的地址，不會取得金鑰。',
       '相手のウォレットでこのコードを読み取り、最初のアカウントを選んでください。伝わるのはアドレスだけで、鍵は渡りません。',
@@ -359,7 +359,7 @@ export const cards = {
     finish: ['Done', '完成', '完成', '完了'],
     request: ['Request to sign', '签名请求', '簽名請求', '署名のリクエスト'],
     contractTip: [
-      'This is a call that the app cannot read. It may move any of your tokens: sign only if you trust where it comes from.',
+      'The app cannot read this call. It may move any of your tokens: sign only if you trust its source.',
       '本应用无法解析此合约调用。它可能转走您的任何代币，请仅在信任其来源时签名。',
       '本應用程式無法解析此合約呼叫。它可能轉走您的任何代幣，請僅在信任其來源時簽名。',
       'アプリが解読できないコントラクト呼び出しです。トークンが動かされる恐れがあるため、送り元を信頼できる場合だけ署名してください。',

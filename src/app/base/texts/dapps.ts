@@ -79,7 +79,7 @@ export const dapps = {
     siteSays: ['The site says', '网站的说明', '網站的說明', 'サイトによる説明'],
     hashes: ['Hashes', '哈希', '雜湊', 'ハッシュ'],
     hashRisk: [
-      'The wallet cannot tell what a hash stands for. Its signature can move your coins: sign only for a site that you trust.',
+      'The wallet cannot read a hash. Its signature can move your coins: sign only for a site you trust.',
       '钱包无法得知哈希所代表的内容，其签名可能转走您的资产。请只为您信任的网站签名。',
       '錢包無法得知雜湊所代表的內容，其簽名可能轉走您的資產。請只為您信任的網站簽名。',
       'ハッシュが何を表すか、ウォレットには分かりません。署名によって資産が動くことがあります。信頼できるサイトでのみ署名してください。',

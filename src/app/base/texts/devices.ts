@@ -161,7 +161,7 @@ export const devices = {
   syncWalletAccount: {
     account: ['Observe on another phone', '在另一部手机上观察', '在另一支手機上觀察', '別の端末で閲覧する'],
     accountCode: [
-      'A phone that scans this sees the balances of some coins, such as BTC and ETH. It gets no keys.',
+      'A phone that scans this sees some balances, such as BTC and ETH. It gets no keys.',
       '扫描此码的手机可以查看 BTC、ETH 等部分币种的余额，但不会获得私钥。',
       '掃描此碼的手機可以查看 BTC、ETH 等部分幣種的餘額，但不會取得私鑰。',
       '読み取った端末は、BTC や ETH など一部のコインの残高を見られます。鍵は渡りません。',

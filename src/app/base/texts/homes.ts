@@ -169,7 +169,7 @@ export const homes = {
       '保存されているアドレスはこのバージョンでは無効で、受け取りに使えません。鍵がこの端末にあるウォレットは、次にパスワードを入力したときに新しいアドレスになります。',
     ],
     unchecked: [
-      'This address came with a backup code, which somebody may have changed. Enter the wallet’s password, and the phone checks it.',
+      'This address came with a backup code. Somebody may have changed it: enter the wallet’s password to check.',
       '此地址来自备份码，而备份码可能被人改动。输入钱包密码后，手机会进行核对。',
       '此地址來自備份碼，而備份碼可能被人改動。輸入錢包密碼後，手機會進行核對。',
       'このアドレスはバックアップコードのもので、書き換えられている可能性があります。ウォレットのパスワードを入力すると確認できます。',

@@ -65,9 +65,9 @@ export const management = {
     walletID: ['Number', '编号', '編號', '番号'],
     showAccountCode: ['View-only code', '观察用二维码', '觀察用 QR 碼', '閲覧用コード'],
     showAccountCodeMsg: [
-      'Another phone can observe your BTC or ETH address with it: there, open “Observe an address” and scan it. It cannot pay.',
-      '另一部手机可用它观察您的 BTC 或 ETH 地址：在那部手机上打开“观察地址”并扫描。它无法付款。',
-      '另一支手機可用它觀察您的 BTC 或 ETH 地址：在那支手機上開啟「觀察地址」並掃描。它無法付款。',
+      'Scan this on another phone, under “Observe an address”. It then shows your BTC or ETH, but cannot pay.',
+      '在另一部手机上打开“观察地址”并扫描此码，即可查看您的 BTC 或 ETH，但无法付款。',
+      '在另一支手機上開啟「觀察地址」並掃描此碼，即可查看您的 BTC 或 ETH，但無法付款。',
       '別の端末で「アドレスを閲覧」を開いて読み取ると、BTC または ETH のアドレスを閲覧できます。送金はできません。',
     ],
     inputWalletName: ['Rename the wallet', '重命名钱包', '重新命名錢包', 'ウォレットの名前を変更'],
@@ -199,7 +199,7 @@ export const management = {
       '承認待ちの送金があります：{}。まだ届く可能性がありますが、ここには表示されなくなります。',
     ],
     transfer: [
-      'Only a part of a transfer has been sent: {}. Wait until it is confirmed, or its tokens may be lost.',
+      'A transfer was sent only in part: {}. Wait until it is confirmed, or its tokens may be lost.',
       '有转账只发送了一部分：{}。请等待确认，否则代币可能丢失。',
       '有轉帳只傳送了一部分：{}。請等待確認，否則代幣可能遺失。',
       '一部だけ送信された送金があります：{}。承認されるまでお待ちください。トークンを失うおそれがあります。',
@@ -325,7 +325,7 @@ export const management = {
       '履歴とメモも一緒に外れます。トークンはいつでもまた追加できます。',
     ],
     willUnbindCoinMultiSigBTC: [
-      'To get this multisig address back, you need the public keys of all its partners and the number of signatures.',
+      'To get this address back, you need the public keys of all partners and the number of signatures.',
       '若要恢复此多签地址，需要所有共管人的公钥和签名数。',
       '若要恢復此多簽地址，需要所有共管人的公鑰和簽名數。',
       'このマルチシグアドレスを戻すには、共同管理者全員の公開鍵と署名数が必要です。',

@@ -94,10 +94,10 @@ export const multisig = {
       'アカウントの作成を送信しました。ネットワークで承認されると使えます。',
     ],
     keepAddress: [
-      'Your backup words alone don’t bring this account back: that takes its address, or a partner’s code. Note the address down once the account is confirmed.',
-      '仅凭助记词无法恢复此账户，还需要账户地址或共管人的二维码。账户确认后，请记下其地址。',
-      '僅憑助記詞無法恢復此帳戶，還需要帳戶地址或共管人的 QR 碼。帳戶確認後，請記下其地址。',
-      'このアカウントはリカバリーフレーズだけでは戻せません。アドレスか共同管理者のコードが必要です。承認されたら、アドレスを控えておいてください。',
+      'Note the account’s address once it is confirmed: your backup words alone don’t bring the account back.',
+      '账户确认后，请记下其地址：仅凭助记词无法恢复此账户。',
+      '帳戶確認後，請記下其地址：僅憑助記詞無法恢復此帳戶。',
+      '承認されたら、アカウントのアドレスを控えてください。リカバリーフレーズだけでは、このアカウントを戻せません。',
     ],
     actionFail: ['That did not work', '操作失败', '操作失敗', '失敗しました'],
 
@@ -115,14 +115,14 @@ export const multisig = {
     ],
 
     creationLost: [
-      'The creation of this account has not arrived. You can send it again: the account will get the same address.',
+      'The creation of this account has not arrived. You can send it again: the address stays the same.',
       '账户的创建交易未到达网络。您可以再次发送，账户地址不变。',
       '帳戶的建立交易未到達網路。您可以再次傳送，帳戶地址不變。',
       'アカウントの作成がネットワークに届いていません。もう一度送信できます。アドレスは変わりません。',
     ],
     createAgain: ['Create it again', '重新创建', '重新建立', 'もう一度作成'],
     partnerKeys: [
-      'Partners sign with this app, so each address needs its keys on a phone. A device or a card can’t sign here.',
+      'Partners sign with this app, so their keys must be on a phone, not on a device or a card.',
       '共管人通过本应用签名，因此每个地址的密钥都必须在手机上。硬件设备或卡片无法在此签名。',
       '共管人透過本應用程式簽名，因此每個地址的金鑰都必須在手機上。硬體裝置或卡片無法在此簽名。',
       '共同管理者はこのアプリで署名するため、各アドレスの鍵はスマートフォン内にある必要があります。デバイスやカードでは署名できません。',
@@ -142,7 +142,7 @@ export const multisig = {
       'ネットワークにこのアカウントはありません。新しいアカウントなら、作成が承認されてから追加してください。',
     ],
     falseCode: [
-      'On the chain this account has other partners, or takes another number of signatures, than stated. Do not pay into it.',
+      'On the chain this account has other partners, or takes another number of signatures. Do not pay into it.',
       '链上该账户的共管人或所需签名数与所示不符。请勿向其付款。',
       '鏈上該帳戶的共管人或所需簽名數與所示不符。請勿向其付款。',
       'チェーン上のこのアカウントは、共同管理者または必要な署名数が示された内容と異なります。入金しないでください。',
@@ -214,7 +214,7 @@ export const multisig = {
       'この共同管理者を知っていますか？',
     ],
     knowPartnersMsg: [
-      'This account joined by itself. Anybody can make one with you as a partner, and take what you receive there.',
+      'This account joined by itself. Anybody can name you as a partner, and take what you receive there.',
       '此账户是自动添加的。任何人都能创建以您为共管人的账户，并取走您在其中收到的资产。',
       '此帳戶是自動新增的。任何人都能建立以您為共管人的帳戶，並取走您在其中收到的資產。',
       'このアカウントは自動で追加されました。あなたを共同管理者にしたアカウントは誰でも作れ、そこで受け取った資産を持ち出せます。',
@@ -384,7 +384,7 @@ export const multisig = {
     checked: ['Checked', '已核对', '已核對', '確認済み'],
     callsToo: ['It also calls a contract', '同时会调用合约', '同時會呼叫合約', 'コントラクトも呼び出します'],
     callsTooMsg: [
-      'This phone cannot read the call. It may move everything in the account, or change its partners, whatever the amount says.',
+      'This phone cannot read the call. Whatever the amount says, it may move everything or change the partners.',
       '本机无法解析此调用。无论金额显示多少，它都可能转走账户内的全部资产或更换共管人。',
       '本機無法解析此呼叫。無論金額顯示多少，它都可能轉走帳戶內的全部資產或更換共管人。',
       'この端末では呼び出しの内容が分かりません。金額の表示にかかわらず、アカウントの全資産が動いたり、共同管理者が変わったりする恐れがあります。',

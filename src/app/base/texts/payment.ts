@@ -145,7 +145,7 @@ export const payment = {
       'このアドレスには {} を送金済みです（{}）。もう一度支払いますか？',
     ],
     notNoted: [
-      'Nothing was sent: this phone couldn’t save the payment. Make it again. If that fails, too, open the app anew.',
+      'Nothing was sent: this phone couldn’t save the payment. Make it again. If that fails, open the app anew.',
       '未发送任何款项：本机无法保存这笔付款。请重新创建；如仍失败，请重新打开应用。',
       '未傳送任何款項：本機無法儲存這筆付款。請重新建立；如仍失敗，請重新開啟應用程式。',
       '送金していません。この端末に保存できませんでした。作り直してください。それでも失敗する場合は、アプリを開き直してください。',
@@ -207,10 +207,10 @@ export const payment = {
     ],
     addressIsRight: ['It is right', '地址无误', '地址無誤', '正しいアドレスです'],
     tryDuplicateSendTx: [
-      'The network takes this payment only once, however often it is sent. If you have paid in another way since, don’t send it again.',
-      '无论提交多少次，网络只会执行这笔付款一次。如果您之后已用其他方式付款，请勿重新提交。',
-      '無論提交多少次，網路只會執行這筆付款一次。如果您之後已用其他方式付款，請勿重新提交。',
-      '何度送信しても、この送金は一度しか実行されません。その後ほかの方法で支払った場合は、送信しないでください。',
+      'The network takes this payment only once. If you have paid in another way since, don’t send it again.',
+      '网络只会执行这笔付款一次。如果您之后已用其他方式付款，请勿重新提交。',
+      '網路只會執行這筆付款一次。如果您之後已用其他方式付款，請勿重新提交。',
+      'この送金は一度しか実行されません。その後ほかの方法で支払った場合は、送信しないでください。',
     ],
     sendRemain: ['Send again', '重新提交', '重新提交', 'もう一度送信'],
     takesPlaceOf: [
@@ -515,10 +515,10 @@ export const payment = {
     expiryHeight: ['Expires', '有效期', '有效期', '有効期限'],
     expiryHeightWrong: ['Enter a whole number.', '请输入整数。', '請輸入整數。', '整数を入力してください。'],
     expiryHeightTip: [
-      '* With 0 the payment never expires; with any other number it is dropped when no block has taken it 20 blocks from now.',
-      '* 输入 0 表示付款永不过期；输入其他数字时，若 20 个区块内未被打包，付款即失效。',
-      '* 輸入 0 表示付款永不過期；輸入其他數字時，若 20 個區塊內未被打包，付款即失效。',
-      '* 0 なら期限はありません。ほかの数字では、20 ブロック以内に取り込まれないと無効になります。',
+      '* With 0 the payment never expires; with any other number it does after 20 blocks.',
+      '* 输入 0 表示付款永不过期；输入其他数字则在 20 个区块后过期。',
+      '* 輸入 0 表示付款永不過期；輸入其他數字則在 20 個區塊後過期。',
+      '* 0 なら期限はありません。ほかの数字では、20 ブロック後に期限が切れます。',
     ],
   },
   paymentXMR: {

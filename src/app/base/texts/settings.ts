@@ -94,7 +94,7 @@ export const settings = {
       '1 つのコードの情報が少ないほど読み取りやすくなりますが、コードの数は増えます。',
     ],
     filterDustUtxoMsg: [
-      'Received amounts of 800 satoshis or less cost more to spend than they are worth. While they are hidden, they are neither counted nor spent.',
+      'Amounts up to 800 satoshis cost more to spend than they bring. Hidden, they are neither counted nor spent.',
       '800 聪及以下的收款，花费它们的手续费高于其价值。隐藏期间，它们不计入余额，也不会被花费。',
       '800 聰及以下的收款，花費它們的手續費高於其價值。隱藏期間，它們不計入餘額，也不會被花費。',
       '800 satoshi 以下の入金は、使うと手数料のほうが高くつきます。隠している間は残高に含まれず、送金にも使われません。',

@@ -290,7 +290,7 @@ export const sharedAddress = {
       'このアカウントを有効化できるのは、作成したウォレットだけです。',
     ],
     notHeld: [
-      'This wallet doesn’t hold the multisig account that pays. Open the wallet that does, or scan the account’s share code first.',
+      'This wallet lacks the multisig account that pays. Open the wallet that has it, or scan its share code.',
       '此钱包未持有付款的多签账户。请打开持有该账户的钱包，或先扫描其分享码。',
       '此錢包未持有付款的多簽帳戶。請開啟持有該帳戶的錢包，或先掃描其分享碼。',
       'このウォレットには支払い元のマルチシグアカウントがありません。それを持つウォレットを開くか、先に共有コードを読み取ってください。',

@@ -108,10 +108,10 @@ export const shell = {
       '今回はうまくいきませんでした。接続を確認して、もう一度お試しください。',
     ],
     codeNotLoaded: [
-      'A part of the app wasn’t loaded. Check your connection, then try again. If that doesn’t help, close the app and open it anew.',
-      '应用的一部分未能加载。请检查网络后重试；若仍不行，请关闭应用后重新打开。',
-      '應用程式的一部分未能載入。請檢查網路後重試；若仍不行，請關閉後重新開啟。',
-      'アプリの一部を読み込めませんでした。接続を確認してもう一度お試しください。解決しない場合は、アプリを閉じて開き直してください。',
+      'A part of the app wasn’t loaded. Check your connection, then try again, or open the app anew.',
+      '应用的一部分未能加载。请检查网络后重试，或重新打开应用。',
+      '應用程式的一部分未能載入。請檢查網路後重試，或重新開啟。',
+      'アプリの一部を読み込めませんでした。接続を確認してもう一度試すか、アプリを開き直してください。',
     ],
     pageNotLoaded: [
       'This page could not be loaded. Check your connection.',
@@ -206,7 +206,7 @@ export const shell = {
     close: [' is off now', '已关闭', '已關閉', 'をオフにしました'],
     openFail: ['Could not switch it on', '无法开启', '無法開啟', 'オンにできません'],
     inputMessage: [
-      'Then your fingerprint, your face or this phone’s code confirms payments. Keep the password: without it nobody can recover the wallet.',
+      'Then fingerprint, face or this phone’s code confirms payments. Keep the password: without it nobody can recover the wallet.',
       '之后可用指纹、面容或本机锁屏密码确认付款。请保管好钱包密码：没有它就无法恢复钱包。',
       '之後可用指紋、臉部或本機鎖定密碼確認付款。請保管好錢包密碼：沒有它就無法恢復錢包。',
       '以後は、指紋、顔、またはこの端末のパスコードで支払いを承認します。パスワードは保管してください。ないとウォレットを復元できません。',

@@ -142,7 +142,7 @@ export const stableTokenV2 = {
   ],
   multisigActionSig: ['Sign an admin action', '签署管理员操作', '簽署管理員操作', '管理者の操作に署名'],
   partnersSignFirst: [
-    'Nothing is sent yet. Once enough partners have signed, a wallet on this phone sends the action and pays the fee.',
+    'Nothing is sent yet. With enough signatures, a wallet on this phone sends the action and pays the fee.',
     '现在不会发送。足够多的共管人签名后，由本机的一个钱包发送操作并支付手续费。',
     '現在不會傳送。足夠多的共管人簽名後，由本機的一個錢包傳送操作並支付手續費。',
     'まだ送信されません。必要な人数が署名したら、この端末のウォレットが操作を送信し、手数料を支払います。',

@@ -70,10 +70,10 @@ export const staking = {
       '専用のステーキングコントラクトを作成します。',
     ],
     ApprovalMsg: [
-      'Your staking contract {} may then take {}, and no more. The stake costs a second fee, which you see before it is sent.',
-      '您的质押合约 {} 将获准转走 {}，仅此而已。质押另有一笔手续费，发送前会显示金额。',
-      '您的質押合約 {} 將獲准轉走 {}，僅此而已。質押另有一筆手續費，傳送前會顯示金額。',
-      'ステーキングコントラクト {} に {} だけの移動を許可します。預け入れには別の手数料がかかり、金額は送信前に表示されます。',
+      'Your staking contract {} may then take {}, and no more. The stake itself costs a second fee.',
+      '您的质押合约 {} 将获准转走 {}，仅此而已。质押另有一笔手续费。',
+      '您的質押合約 {} 將獲准轉走 {}，僅此而已。質押另有一筆手續費。',
+      'ステーキングコントラクト {} に {} だけの移動を許可します。預け入れには別の手数料がかかります。',
     ],
     notApproved: [
       'The approval had no effect. Nothing was staked.',

@@ -53,7 +53,7 @@ interface Row {
   readonly txTime?: number
   readonly blockNumber?: string | number
   readonly blockHash?: string
-  /** Only from a node. False: it has its block, but has moved nothing. */
+  /** False: it has its block, but has moved nothing. */
   readonly valid?: boolean
 }
 

@@ -146,7 +146,7 @@ test('what leaves takes no other payment’s place unasked, and is sent again on
     /^Your payment of 0\.0+5 ETH to 0x5afe.* Send anyway\?$/,
     /^Another payment.* Send anyway\?$/,
   ]
-  const again = /only once, however often/
+  const again = /takes this payment only once/
   for (const [title, before, to, sending, question] of [
     ['the first', null, friend, { nonces: free }, null],
     ['one with the number of another', earlier({}), shop, { nonces: taken }, named],

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { UNASKED } from '@core/httpRequest'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
@@ -16,20 +16,41 @@ interface Props {
   attempt?: number
 }
 
-/** An NFT's picture, or its chain's on a dark ground. Only an image element: a drawing in the page could run scripts. */
+/**
+ * An NFT's picture, or its chain's on a dark ground. Only an image element: a drawing in the page could run scripts.
+ *
+ * The picture is asked for once it comes into sight. Whoever has sent the NFT may own its server, and would else hear of
+ * each look at the tab beside it.
+ */
 export function NFTImageComp({ nftoken, isAlone, attempt = 0 }: Props) {
+  const box = useRef<HTMLSpanElement>(null)
+  const wasSeen = useWasSeen(box)
   const [broken, setBroken] = useState<string>()
-  const uri = nftoken.AccessibleImageUrl?.uri
+  const uri = wasSeen && nftoken.AccessibleImageUrl?.uri
   const asked = `${attempt} ${uri}`
   return (
-    <span className="nft" style={{ backgroundColor: uri && nftoken.AccessibleBackgroundColor }}>
+    <span ref={box} className="nft" style={{ backgroundColor: uri ? nftoken.AccessibleBackgroundColor : undefined }}>
       {uri && asked !== broken ? (
         <Picture uri={uri} origin={nftoken.HttpImageUrl ?? uri} isAlone={isAlone} onBroken={() => setBroken(asked)} />
       ) : (
-        <img className="of-chain" src={imageOfChain(nftoken.BelongToChain)} alt="" />
+        wasSeen && <img className="of-chain" src={imageOfChain(nftoken.BelongToChain)} alt="" />
       )}
     </span>
   )
+}
+
+function useWasSeen(part: RefObject<Element | null>): boolean {
+  const [wasSeen, setSeen] = useState(false)
+  useEffect(() => {
+    const observer = new IntersectionObserver((entries) => {
+      if (!entries.some(({ isIntersecting }) => isIntersecting)) return
+      observer.disconnect()
+      setSeen(true)
+    })
+    observer.observe(part.current!)
+    return () => observer.disconnect()
+  }, [part])
+  return wasSeen
 }
 
 interface PictureProps {

@@ -8,7 +8,6 @@ import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import { forgetSentRecords, refreshSentRecords, type SentRecord, sentRecords } from '@nk/blockchain/wallet/sentRecords'
 import { EmptyView } from '../../ui/controls'
 import { Amount, CoinIcon, headTail } from '../../ui/figures'
-import { NFTImageComp } from '../token/NFTImageComp'
 import { StateMark } from '../token/TokenTxListCell'
 import { receiptStateOf, txRoute } from '../token/txRow'
 import { RecordListPage, SortWallet } from './RecordListPage'
@@ -39,8 +38,10 @@ export class ManageTransactionListPage extends RecordListPage<SentRecord> {
   }
 
   protected coinOf({ coin }: SentRecord) {
-    if (isNft(coin)) return { title: nameOf(coin), icon: <NFTImageComp nftoken={coin} /> }
-    const chain = coin.Contract && imageOfChain(coin.BelongToChain)
+    const ofChain = imageOfChain(coin.BelongToChain)
+    // Without its picture: the maker's server would hear of each look at this list
+    if (isNft(coin)) return { title: nameOf(coin), icon: <CoinIcon image={ofChain} symbol={nameOf(coin)} /> }
+    const chain = coin.Contract && ofChain
     return { title: coin.Symbol, icon: <CoinIcon image={coin.ShowIcon} symbol={coin.Symbol} chain={chain} /> }
   }
   protected renderRecord({ wallet, coin, transaction }: SentRecord): ReactNode {

@@ -64,8 +64,10 @@ export const privacyPolicy: Agreement = {
       items: [
         'To show balances and payments, the app asks servers about your addresses. These servers see the addresses, an identifier of the wallet and the IP address of your phone.',
         'Signed payments go to the networks, where everybody can read them for ever.',
-        'To choose the nearest service, the app may ask a service for the country of your IP address.',
-        'When you exchange coins, the exchange service gets the amounts and both addresses.',
+        'To show what coins are worth, the app asks another server. It sees the IP address of your phone, but no address of your wallets.',
+        'The app asks the exchange service what you can claim there, and so tells it the Ethereum addresses of your wallets. When you exchange coins or look at your orders, the service also gets the amounts, an identifier of the wallet and its other addresses.',
+        'Pictures of NFTs come from servers that their makers have chosen, and anybody can send you an NFT. When the app shows you one, its server sees the IP address of your phone.',
+        'A receive code can ask that its payment be reported, for instance to a shop. You read to whom before you send. That server then sees the payment and the IP address of your phone.',
         AppConfig.isSupportDUDWallet &&
           'The words of a card wallet are kept by the card server, enciphered with the card password.',
         AppConfig.isSupportChain(BlockchainDef.CHAIN_NAME.Monero) &&
