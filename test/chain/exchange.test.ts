@@ -7,6 +7,7 @@ import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { noteSaid } from '@nk/blockchain/payment/lookUp'
 import { sendPayment } from '@nk/blockchain/payment/send'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { hangingOn } from '@nk/blockchain/wallet/holding'
@@ -19,6 +20,7 @@ import type { ExchangePair } from '@function_module/exchange/pairs'
 import { pairOfTag } from '@function_module/exchange/pairTable'
 import { dataOf } from '@function_module/exchange/ServiceClient'
 import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
+import { exchangeServer } from '../../dev/exchange.ts'
 import { WRAPPED_OKU } from '../../dev/exchangeChains.ts'
 import { listen } from '../../dev/servers.ts'
 import { openExchange } from '../exchange'
@@ -102,6 +104,22 @@ const listed = async (coin: BlockChainCoin, hash: string | null) =>
   (await coin.getTransactionList(true)).filter(({ Hash }) => Hash === hash)
 
 const ids = (orders: T2TDexOrderBase[]) => orders.map(({ OrderID }) => OrderID)
+
+function tenMinutesLater() {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 })
+  onTestFinished(() => void vi.useRealTimers())
+}
+
+/** The service tells another state of an order. */
+async function whileTold<T>({ PaymentTxHash }: T2TDexOrderBase, members: object, look: () => Promise<T>): Promise<T> {
+  const told = (row: { txHash?: string } | null) => (row?.txHash === PaymentTxHash ? { ...row, ...members } : row)
+  const tell = async (...request: Parameters<typeof serve>) => {
+    const { data, ...reply } = Object(await serve(...request))
+    return { ...reply, data: Array.isArray(data) ? data.map(told) : told(data) }
+  }
+  asked.mockImplementation(tell)
+  return look().finally(() => asked.mockImplementation(serve))
+}
 
 const finished: { order: T2TDexOrderBase; transactions: BlockchainTransaction[] }[] = []
 
@@ -245,7 +263,7 @@ test('of two servers one gets an order, and it is paid also where that one is to
 })
 
 test('a registration counts although its answer is lost', async () => {
-  const { order } = await sign('USDTErc20_to_OKU', '1')
+  const { exchanger, order } = await sign('USDTErc20_to_OKU', '1.02')
   const registerWithout = (lost: 'request' | 'answer') =>
     asked.withImplementation(
       async (...request) => {
@@ -259,7 +277,20 @@ test('a registration counts although its answer is lost', async () => {
   expect(order.Status).toBe(OrderStatus.HaveNoOrderHash)
   await registerWithout('answer')
   expect(order.Status).toBe(OrderStatus.WaitingForPaymentTxConfirm)
+  // A payment would get nothing for an order that has ended
+  const copy = exchanger.newOrderWithInfo(order.orderDbData())!
+  const cancelled = { status: OrderStatus.PaymentTxRunFailAndOrderCancel, update_time: Date.now() + 1000 }
+  await expect(whileTold(order, cancelled, () => register(order))).rejects.toThrow('Order cancelled')
+  expect(await order.updateOrderInfo()).toMatchObject({ stage: 'ended' }) // that server stands still
+  order.saveToDataBase()
+  await asked.withImplementation(
+    async () => new Response('Bad Gateway', { status: 502 }),
+    () => expect(copy.updateOrderInfo()).rejects.toThrow(),
+  )
+  expect(copy.stage).toBe('ended')
 })
+
+const newest = async () => (await manager().getExchangeHistoryOfWallet(wallet))[0]
 
 test('an order whose payment never left says so, whatever the service takes for sent', async () => {
   const { order, transaction } = await sign('USDTErc20_to_OKU', '1')
@@ -283,14 +314,15 @@ test('an order whose payment never left says so, whatever the service takes for 
   await mine()
   expect(await inHistory()).toBe(OrderStatus.WaitingForProvideTxConfirm)
 
-  // One whose payment has run out, or was replaced, is paid by nobody
+  // After an unclear answer it may be on its way. One that has run out, or was replaced, is paid by nobody
   const { order: late, transaction: dead } = await sign('USDTErc20_to_OKU', '1')
   late.notePayment(true)
   await register(late)
-  const ReceiptStatus = BlockchainDef.TX_RECEIPT_STATUS.FAIL
-  dead.Coin!.Transactions.unshift(Object.assign(dead, { isLocalSendTx: true, RawTxData: null, ReceiptStatus }))
-  const [newest] = await manager().getExchangeHistoryOfWallet(wallet)
-  expect(newest).toMatchObject({ OrderID: late.OrderID, Status: OrderStatus.HaveNoPaymentTxHash })
+  dead.Coin!.Transactions.unshift(Object.assign(dead, { isLocalSendTx: true, Time: Date.now() }))
+  noteSaid(dead, 'refused')
+  expect(await newest()).toMatchObject({ OrderID: late.OrderID, Status: OrderStatus.WaitingForPaymentTxConfirm })
+  Object.assign(dead, { RawTxData: null, ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.FAIL })
+  expect(await newest()).toMatchObject({ OrderID: late.OrderID, Status: OrderStatus.HaveNoPaymentTxHash })
 })
 
 /** The service lists an order of each pair that nobody has made, between this wallet's addresses. */
@@ -334,7 +366,10 @@ test('only what was paid for waits for a claim', async () => {
   await register(order)
   for (const hasLeft of [false, true]) {
     order.notePayment(hasLeft)
-    expect(ids(await manager().getAllUnfinishedClaimOrderList(wallet)).includes(order.OrderID)).toBe(hasLeft)
+    for (const status of [OrderStatus.WaitingForPaymentTxConfirm, OrderStatus.HaveNoPaymentTxHash]) {
+      const claims = await whileTold(order, { status }, () => manager().getAllUnfinishedClaimOrderList(wallet))
+      expect(ids(claims).includes(order.OrderID)).toBe(hasLeft)
+    }
   }
   order.notePayment(false)
 })
@@ -365,12 +400,21 @@ test('one call claims a batch, and each of its mints finds its own order', async
   await expect(batch!.createClaimTx()!.updatePreSendInfos()).rejects.toThrow('the permit is used')
 })
 
-test('two claims before the next block are both minted', async () => {
+test('two claims before the next block are both minted, and a list that loads meanwhile offers none again', async () => {
   for (const amount of ['1', '1']) await pay('OKU_to_Erc20OKU', amount)
   await mine()
   const before = await wrappedOnNode()
-  for (const order of await manager().getAllUnfinishedClaimOrderList(wallet))
-    await order.sendClaimTransaction(await signClaim(order.createClaimTx()))
+  const [first, second] = await manager().getAllUnfinishedClaimOrderList(wallet)
+  const claim = await signClaim(first!.createClaimTx())
+  let claimed: Promise<void> | undefined
+  asked.mockImplementation(async (...request) => {
+    if (request[1].orderId === second!.OrderID) await (claimed ??= first!.sendClaimTransaction(claim))
+    return serve(...request)
+  })
+  const loaded = await manager().getAllUnfinishedClaimOrderList(wallet)
+  asked.mockImplementation(serve)
+  expect(loaded.map(({ CanDoClaim }) => CanDoClaim.canClaim)).toEqual([false, true])
+  await second!.sendClaimTransaction(await signClaim(second!.createClaimTx()))
   await mine()
   expect((await wrappedOnNode()) - before).toBe(parseUnits('1.998', 18))
 })
@@ -393,6 +437,11 @@ test('a claim stays in the list while the service is down, and without its token
   const { orders, isCurrent } = await manager().unfinishedClaims(wallet)
   asked.mockImplementation(serve)
   expect([ids(orders), isCurrent]).toEqual([[order.OrderID], false])
+  // So it does where another service has taken its place, or it has lost its orders
+  asked.mockImplementation(exchangeServer(chains).handle)
+  const { orders: kept, isCurrent: isTold } = await manager().unfinishedClaims(wallet)
+  asked.mockImplementation(serve)
+  expect([ids(kept), isTold]).toEqual([[order.OrderID], false])
   const [claimable] = orders
   claimable!.ClaimToken = manager().claimTokenFor(claimable!, wallet)
   const before = await wrappedOnNode()
@@ -436,6 +485,17 @@ test('a claim counts although its answer is lost, and one that never arrived can
   expect(order!.CanDoClaim.canClaim).toBe(true)
   await handOver(true)
   expect(order!.OrderDBMgr.get(order!.OrderID)).toMatchObject({ Status: 2, ProvideTxHash: claim.Hash })
+  // The service may notice it late, or sign another permit meanwhile: a second one would cost its fee in vain
+  const { SignedPrintAuthorize: status } = ClaimMappingOrderStatus
+  for (const isLater of [false, true]) {
+    const update_time = Date.now() + 1000
+    await whileTold(order!, { status, update_time }, async () => {
+      expect((await order!.updateOrderInfo()).CanDoClaim.canClaim).toBe(isLater)
+      const [listed] = await manager().getAllUnfinishedClaimOrderList(wallet)
+      expect(listed!.CanDoClaim.canClaim).toBe(isLater)
+    })
+    tenMinutesLater()
+  }
   await mine()
   expect((await wrappedOnNode()) - before).toBe(parseUnits('0.999', 18))
 })
@@ -459,6 +519,7 @@ test('a claim whose nonce another payment has used can be made again, and one th
       await send(payment)
     }
     await mine()
+    tenMinutesLater() // until then the service may only not have noticed it
     await manager().getAllUnfinishedClaimOrderList(wallet)
     await mine()
   }

@@ -30,6 +30,9 @@ async function reopen(page: Page) {
 test('OKU becomes wrapped OKU by a claim, which is burnt for OKU again; a refused order pays nothing', async () => {
   const { servers, service, oku, ethereum } = openExchange()
   const { page } = await openApp({ servers, prepare: translate }) // for whom the app has no language
+  await tab(page, 'Exchange').click()
+  await page.getByText('Only a wallet whose keys are on this phone can do this').waitFor()
+  await tab(page, 'Wallet').click()
   await recoverWallet({ page })
   const node = await ethereum.client()
   const sentOku = () => oku.newest().filter(({ outputs }) => outputs.length > 1)
@@ -152,18 +155,26 @@ test('an exchange goes on after the app was killed, while the service is down, a
   await button(page, 'Back').click()
 
   // It comes back without any pair
-  service.handle = async (path, fields, headers) =>
-    fields.method === 'get_exchange_settings'
+  const list: { send?(): void } = {}
+  const isSent = new Promise<void>((send) => Object.assign(list, { send }))
+  service.handle = async (path, fields, headers) => {
+    if (fields.method === 'get_history_by_addresses') await isSent
+    return fields.method === 'get_exchange_settings'
       ? { code: 0, error: 'NO', message: '', data: { enabled: false, pairs: [] } }
       : handle(path, fields, headers)
+  }
   await reopen(page)
   await page.getByText('The exchange is closed for now').waitFor()
   await button(page, 'Exchange history').click()
   await button(page, /Ready to claim/).click()
-  await topPage(page).getByRole('button', { name: 'Claim', exact: true }).click()
+  const claim = topPage(page).getByRole('button', { name: 'Claim', exact: true })
+  await claim.waitFor()
+  list.send?.() // the user was faster
+  await claim.click()
   await answer(page, 'Maximum fee', PASSWORD)
   await answer(page, 'Claim sent')
   await button(page, 'Back').click()
+  await button(page, /Confirming the claim/).waitFor()
   await button(page, 'Back').click()
   await ethereum.mine()
   await tab(page, 'Exchange').waitFor({ state: 'detached' })

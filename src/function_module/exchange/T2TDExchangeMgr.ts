@@ -4,12 +4,14 @@ import { reasonOf, Tools } from '@core/tools'
 import { registered } from '@nk/blockchain/chain/registry'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { isOverdue } from '@nk/blockchain/payment/state'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { type AssetInfo, assets, isSameAsset } from './assets'
 import { type EOkuTokenClaimOrder, OkuToErc20OkuOrder } from './claim'
 import { type ExchangeSwitch, type LiveSetting, ManagerNetwork } from './ManagerNetwork'
 import { BurnExchanger, ClaimExchanger } from './mappingExchangers'
-import { OrderStatus } from './order'
+import { isUnderWay, stageOf } from './order'
 import { pairOfTag } from './pairTable'
 import type { reclaimer } from './reclaimer'
 import type { OrderRecord } from './records'
@@ -31,9 +33,7 @@ const logUnclaimed = (error: unknown) => console.log(`get exchange unclaimed ord
 export const newestFirst = <T extends T2TDexOrderBase>(orders: readonly T[]): T[] =>
   orders.toSorted((a, b) => b.Time - a.Time)
 const isSame = (order: T2TDexOrderBase) => (other: T2TDexOrderBase) => other.OrderID === order.OrderID
-const isOpen = ({ Status }: OrderRecord) =>
-  (Status ?? OrderStatus.HaveNoOrderHash) >= OrderStatus.WaitingForPaymentTxConfirm &&
-  Status !== OrderStatus.OrderDoneSuccess
+const isOpen = ({ Status }: OrderRecord) => isUnderWay(stageOf(Status))
 /** Orders, each by a question of its own: a server that lied may have left any number on the phone. */
 const MOST_ASKED = 10
 const plain = (address: string | null | undefined) => Tools.removeHexHeader(address ?? '').toLowerCase()
@@ -68,9 +68,10 @@ export class T2TDExchangeMgr {
     this.isSwitchKnown = true
     this.AppExchangeEnable = reply.ExchangeSwitch
     await this.switchTab()
-    // A phone that was restored from its words knows no orders, and without the tab nobody would ask for them
+    // A phone that was restored from its words knows no orders, and without the tab nobody would ask for them. Others than its own
+    // wallets can claim nothing: the service needn't learn their addresses
     if (!AppSetting.setting.HasExchangeTab)
-      for (const wallet of RedEvave.WalletMgr.WalletAccounts) void this.unfinishedClaims(wallet).catch(logUnclaimed)
+      for (const wallet of RedEvave.WalletMgr.AllHDWallets) void this.unfinishedClaims(wallet).catch(logUnclaimed)
     return this
   }
   /** What is paid for can be claimed, whatever the service switches off. */
@@ -253,18 +254,22 @@ export class T2TDExchangeMgr {
       // for its own
       const own = kept.slice(0, MOST_ASKED)
       const answers = own.map(async (order) => {
-        const isStillOpen = await order.updateOrderInfo().then(isOpen, logUnclaimed)
-        return isStillOpen === undefined ? orders.filter(isSame(order)) : isStillOpen ? order : []
+        if (await order.updateOrderInfo().catch(logUnclaimed)) return order
+        const told = orders.filter(isSame(order))
+        if (told.length > 0 || order.isClaimed || !this.paymentOf(order, wallet)?.isLocalSendTx) return told
+        isCurrent = false // the service has lost it, and the phone knows that it has paid
+        return order
       })
       const others = orders.filter((order) => !own.some(isSame(order)))
       return [...others, ...(await Promise.all(answers)).flat()]
     })
     const listed = (await Promise.all(lists)).flat()
-    const unpaid = listed.filter((order) => this.isUnpaid(order, wallet))
-    for (const order of unpaid) order.notePayment(false)
-    const orders = listed.filter((order) => !unpaid.includes(order))
+    for (const order of listed) {
+      order.takeStored() // the user may have claimed it while others were asked for
+      if (this.isUnpaid(order, wallet)) order.notePayment(false)
+    }
     void this.switchTab().catch(logUnclaimed)
-    return { orders: newestFirst(orders), isCurrent }
+    return { orders: newestFirst(listed.filter(isOpen)), isCurrent }
   }
   /** Takes the token back into a wallet that has switched it off. */
   claimTokenFor({ ExchangeTag }: OkuToErc20OkuOrder, wallet: WalletAccount): BlockChainCoin {
@@ -336,14 +341,18 @@ export class T2TDExchangeMgr {
       return order
     })
   }
-  /** The service waits for a payment of which the phone knows that it has failed. */
-  private isUnpaid(order: T2TDexOrderBase, wallet: WalletAccount): boolean {
+  private paymentOf(order: T2TDexOrderBase, wallet: WalletAccount): BlockchainTransaction | undefined {
     const { ExchangeTag } = order
     const coin = this.exchangerForOrderInfo({ ...order.orderDbData(), ExchangeTag }, wallet)?.paymentTokenInWallet(
       wallet,
     )
-    const payment = coin?.recentTransactions.find(({ Hash }) => Tools.isSameAddress(Hash, order.PaymentTxHash))
-    return payment?.state === 'dead' || (payment?.state === 'dropped' && !order.PaymentTxConfirmBlock)
+    return coin?.recentTransactions.find(({ Hash }) => Tools.isSameAddress(Hash, order.PaymentTxHash))
+  }
+  /** The service waits for a payment of which the phone knows that it has failed. After an unclear answer it may be on its way. */
+  private isUnpaid(order: T2TDexOrderBase, wallet: WalletAccount): boolean {
+    const payment = this.paymentOf(order, wallet)
+    const isLost = payment?.state === 'dropped' && isOverdue(payment) && !order.PaymentTxConfirmBlock
+    return isLost || payment?.state === 'dead'
   }
 
   /** As orders name them: the paying coin's own form, and the one that the receiving coin shows. */

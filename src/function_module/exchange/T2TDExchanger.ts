@@ -7,19 +7,13 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NotReadYet } from '@store/recordManager'
 import { type AssetInfo, heldAsset, isDollar, txTypeOf } from './assets'
 import { ExchangeNetwork } from './ExchangeNetwork'
-import { OrderStatus } from './order'
+import { awaitsPayment, stageOf, withKnownStatus } from './order'
 import { type Pair, pairOfTag } from './pairTable'
 import type { reclaimer } from './reclaimer'
 import { type OrderRecord, type Rate, words } from './records'
 import { dataOf, Refusal, type Result } from './ServiceClient'
 import { T2TDExchangeUtil } from './T2TDExchangeUtil'
-import {
-  type OrderSource,
-  type OrderStore,
-  orderStoreOf,
-  type T2TDexOrderBase,
-  withKnownStatus,
-} from './T2TDexOrderBase'
+import { type OrderSource, type OrderStore, orderStoreOf, type T2TDexOrderBase } from './T2TDexOrderBase'
 
 /** One pair as a build offers it. Limits are in the smallest unit. */
 export interface ExchangeSetting {
@@ -376,7 +370,8 @@ export class T2TDExchanger {
    */
   keepListed(record: OrderRecord, wallet: WalletAccount): T2TDexOrderBase | null {
     if (this.storedAs(record)) return this.keepOrder(record)
-    if ((record.Status ?? Infinity) <= OrderStatus.WaitingForPaymentTxConfirm || !record.PaymentTxHash) return null
+    const stage = stageOf(record.Status)
+    if (awaitsPayment(stage) || stage === 'ended' || !record.PaymentTxHash) return null
     const payer = this.paymentTokenInWallet(wallet)
     const isPayer = Tools.isSameAddress(payer?.Address, record.PaymentAddress)
     return payer && isPayer && !this.isPaidHere(record, payer) ? this.keepOrder(record) : this.newOrderWithInfo(record)

@@ -10,9 +10,10 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { type Store, StoredModel } from '@nk/blockchain/model'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { messageHashForSign, signHash } from '@nk/blockchain/wallet/messages'
+import { NotReadYet } from '@store/recordManager'
 import type { AssetInfo } from './assets'
 import type { ExchangeNetwork } from './ExchangeNetwork'
-import { OrderStatus } from './order'
+import { awaitsPayment, OrderStatus, type Stage, stageOf, withKnownStatus } from './order'
 import type { CoinSigner, Pair } from './pairTable'
 import type { OrderRecord } from './records'
 import { dataOf, type Done } from './ServiceClient'
@@ -78,14 +79,6 @@ export const filled = (source: object, fields: readonly string[]): object =>
 const terms = ['PaymentTokenAmount', 'ProvideTokenAmount', 'PaymentAddress', 'ProvideToAddress', 'LockAddress'] as const
 /** After it, the rate of an unregistered order holds no more. */
 export const RATE_LIFE = 5 * MINUTE
-
-/** The service takes the payment of every registered order for sent. The phone that would send it may know better. */
-export const withKnownStatus = (known: OrderRecord | null, record: OrderRecord): OrderRecord =>
-  known?.Status === OrderStatus.HaveNoPaymentTxHash &&
-  record.Status === OrderStatus.WaitingForPaymentTxConfirm &&
-  !record.PaymentTxConfirmBlock
-    ? { ...record, Status: known.Status }
-    : record
 
 const updateFailure = (cause: unknown) => new Error(`update order info return fail (${reasonOf(cause)})`, { cause })
 
@@ -161,6 +154,9 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
   }
   get OrderID(): string {
     return this.Hash ?? ''
+  }
+  get stage(): Stage {
+    return stageOf(this.Status)
   }
   /** Between OKU and its wrapped token the prices say nothing. */
   get RecorderCoinPrice(): boolean {
@@ -245,11 +241,15 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
     if (!this.ExchangeNetwork) return done({ error: true, message: 'Order no network connect.', data: null })
     const signed = this.orderDbData()
     const changed = { error: true as const, message: _t('T2TExchange.termsChanged'), data: null }
-    const success = { error: false as const, message: 'send order success', data: this }
+    // A payment for one that has ended would get nothing
+    const taken = () =>
+      this.stage === 'ended'
+        ? done({ error: true, message: this.statusToString(), data: null })
+        : done({ error: false, message: 'send order success', data: this })
     this.ExchangeNetwork.sendExchangeOrder(this, (result) => {
       const isOwn = !result.error && Tools.isSameAddress(result.data?.Hash, this.Hash)
       if (isOwn && !this.keepsTerms(result.data!)) return done(changed)
-      if (isOwn && this.takeReply(result.data)) return done(success)
+      if (isOwn && this.takeReply(result.data)) return taken()
       const refusal = result.error
         ? result
         : { error: true as const, message: `receive different order message: ${result.data?.Hash ?? ''}`, data: '' }
@@ -257,7 +257,7 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
       // The answer may be lost, and the next base then refuses what the first one has taken
       this.updateOrderInfo().then(
         () => {
-          if (this.keepsTerms(signed)) return done(success)
+          if (this.keepsTerms(signed)) return taken()
           this.initWithSourceData(signed)
           done(changed)
         },
@@ -269,10 +269,10 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
   async updateOrderInfo(): Promise<this> {
     const client = this.ExchangeNetwork
     if (!client) throw new Error('Order no network connect.')
+    this.takeStored()
     const reply = dataOf<OrderRecord | null>((done) => client.getOrderWithOrderID(this.OrderID, done))
     const record = await reply.catch((error: unknown) => Promise.reject(updateFailure(error)))
     if (!this.takeReply(record)) throw updateFailure('different order id')
-    this.updatePureProperty(this.orderDbData())
     return this
   }
 
@@ -290,12 +290,28 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
   /** False for the record of another order. The hash stays as it is spelt here: it is the key of the stored record. */
   private takeReply(record: OrderRecord | null): boolean {
     if (!record || !Tools.isSameAddress(record.Hash, this.Hash)) return false
+    this.takeStored()
     this.initWithSourceData({ ...withKnownStatus(this, record), Hash: this.Hash, PaymentTxHash: this.PaymentTxHash })
+    this.updatePureProperty(this.orderDbData())
     return true
   }
+  /**
+   * How far the phone knows it to be. Pages have copies of their own: while one of them waited for an answer, another may have
+   * heard or done more.
+   */
+  takeStored(): void {
+    try {
+      const { Status, UpdateTime, ProvideTxHash } = this.OrderDBMgr.get(this.OrderID) ?? {}
+      this.initWithSourceData({ Status, UpdateTime, ProvideTxHash })
+    } catch (error) {
+      if (!(error instanceof NotReadYet)) throw error
+    }
+  }
 
-  /** The phone that pays notes whether the payment has left, before the order is registered. */
+  /** The phone that pays notes whether the payment has left, before the order is registered. The service may have said more. */
   notePayment(hasLeft: boolean): void {
+    this.takeStored()
+    if (!awaitsPayment(this.stage)) return
     this.Status = hasLeft ? OrderStatus.WaitingForPaymentTxConfirm : OrderStatus.HaveNoPaymentTxHash
     this.saveToDataBase()
   }

@@ -80,7 +80,7 @@ export class OkuToErc20OkuOrder extends T2TDexOrderBase {
   }
 
   get CanDoClaim(): ClaimPermission {
-    if (this.Status !== SignedPrintAuthorize) return { canClaim: false, reason: this.StatusToString }
+    if (this.stage !== 'claimable') return { canClaim: false, reason: this.StatusToString }
     return this.ClaimSignRSV
       ? { canClaim: true, reason: '' }
       : { canClaim: false, reason: 'NULL authorized signature!' }
@@ -102,8 +102,7 @@ export class OkuToErc20OkuOrder extends T2TDexOrderBase {
     if (!this.ExchangeNetwork) throw new Error('no network to work!')
     try {
       await this.ExchangeNetwork.sendClaimTransaction(this, claimTx)
-      this.ProvideTxHash = claimTx.Hash
-      this.Status = WaitingForClaimTxConfirm
+      Object.assign(this, { ProvideTxHash: claimTx.Hash, Status: WaitingForClaimTxConfirm, UpdateTime: Date.now() })
     } catch (error) {
       // The answer may be lost, and the next base then refuses what the first one has taken
       await this.updateOrderInfo().catch(() => Promise.reject(error))

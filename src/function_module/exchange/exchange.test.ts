@@ -173,6 +173,7 @@ describe('the other families', () => {
 
   test('a refusal, another order and rubbish change nothing', async () => {
     const order = exchangerOf('USDTErc20_to_YCoin').newOrderWithInfo({ ...source, PaymentTxConfirmBlock: 3 })!
+    order.removeFromDataBase() // that of the tests above
     await order.signOrderMessage(wallet, 'password')
     const before = order.orderDbData()
     const register = (reply: object) => {
@@ -416,6 +417,24 @@ describe('the manager', () => {
     expect(requests).toEqual([])
   })
 
+  test('tells a service that is closed of no address that can’t claim', async () => {
+    const { WalletMgr } = RedEvave
+    const own = `0x${'ab'.repeat(20)}`
+    WalletMgr.WalletAccounts[0]!.HoldingChainCoin = [
+      createCoinWithInfo({ ...BlockchainDef.TOKEN_INFO.ERC20!.OKUToken!, Address: own })!,
+    ]
+    await WalletMgr.createOBWallet({
+      name: 'Friend',
+      tokenList: [{ Name: BlockchainDef.COIN_NAME.ETH!, Address: ETH_LOCK }],
+    })
+    WalletMgr.WalletAccounts.reverse() // it would be asked about first
+    AppSetting.setting.HasExchangeTab = false
+    replies.get_exchange_settings = ok({ enabled: false, pairs })
+    await new T2TDExchangeMgr().updateSupportExchangeList()
+    await vi.waitFor(() => expect(requests).toContainEqual(expect.objectContaining({ address: own })))
+    expect(requests).not.toContainEqual(expect.objectContaining({ address: ETH_LOCK }))
+  })
+
   test('hears the service although another server of it is ill', async () => {
     const ill = await listen({ '/exchange': () => ({ code: 500, message: 'database is down' }) })
     onTestFinished(ill.close)
@@ -431,7 +450,7 @@ describe('the manager', () => {
     const Address = `0x${'ab'.repeat(20)}`
     wallet.HoldingChainCoin = [createCoinWithInfo({ ...BlockchainDef.TOKEN_INFO.ERC20!.USDT!, Address })!]
     const pair = { tag: tags.USDTErc20_to_OKU, orderType: 'usdt-erc20_to_oku' }
-    const rowOf = (paymentAddress: string, txHash: string) => ({ ...pair, txHash, paymentAddress })
+    const rowOf = (paymentAddress: string, txHash: string) => ({ ...pair, txHash, paymentAddress, status: 1 })
     replies.get_history_by_addresses = ok([rowOf(Address, '0x1'), rowOf(ETH_LOCK, '0x2')])
     expect(await manager.getExchangeHistoryOfWallet(wallet)).toMatchObject([{ PaymentTxHash: '0x1' }])
   })

@@ -60,12 +60,7 @@ export const exchange = {
     OrderConfirmBlockProvide: ['Confirmations of the payout', '到账确认数', '到帳確認數', '受け取りの承認数'],
     txUnconfirmed: ['Unconfirmed', '未确认', '未確認', '未承認'],
 
-    paymentTxRunFailAndOrderCancel: [
-      'Payment failed, order cancelled',
-      '付款失败，订单已取消',
-      '付款失敗，訂單已取消',
-      '支払い失敗、注文は取消',
-    ],
+    paymentTxRunFailAndOrderCancel: ['Order cancelled', '订单已取消', '訂單已取消', '注文取消済み'],
     mismatchOrderAndPaymentTx: [
       'Payment differs from the order',
       '付款与订单不符',

@@ -10,13 +10,15 @@ import type { T2TDExchanger } from '@function_module/exchange'
 import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
 import { formatAmount } from '../../ui/figures'
 import { followPayments, refreshForPayment, renewForPayment, renewToPay } from '../payment/refreshCoin'
-import { type AmountRule, isAboveBalance, isValidAmount, leastOutput } from '../../ui/amount'
+import { type AmountRule, feeAlone, isAboveBalance, isValidAmount, leastOutput } from '../../ui/amount'
 import type { UtxoPayer } from '../payment/utxoChains'
 
 export interface FeeCheck {
   readonly statu: boolean
   /** The coin that pays the fee. */
   readonly coinName: string
+  /** What to tell where it isn't enough, if the fee is known. */
+  readonly problem?: string | null
 }
 
 /** For a sentence. */
@@ -95,7 +97,9 @@ export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
     const { gasToken } = this
     await gasToken.getBalance()
     const due = await fee()
-    return { statu: due !== null && BigNumber(gasToken.Balance.defaultUnit).gte(due), coinName: gasToken.Symbol }
+    const { Balance, Symbol: coinName } = gasToken
+    const statu = due !== null && BigNumber(Balance.defaultUnit).gte(due)
+    return { statu, coinName, problem: statu || due === null ? null : feeAlone(due, Balance.defaultUnit, coinName) }
   }
 }
 
@@ -196,7 +200,7 @@ class PaymentTxCell_TRX extends PaymentTxCell_ETH<TRC20Token> {
   /** An address that has no token yet, as services empty theirs, takes twice the energy. */
   override async isEnoughFee(amount: string, { LockAddress: [lock = ''] }: T2TDExchanger): Promise<FeeCheck> {
     const problem = await this.token.whyNoFee(await this.token.getEstimatedFee(lock, this.smallestUnits(amount)))
-    return { statu: problem === null, coinName: this.gasToken.Symbol }
+    return { statu: problem === null, coinName: this.gasToken.Symbol, problem }
   }
 }
 
@@ -206,6 +210,7 @@ class PaymentTxCell_BurnERC20Token extends PaymentTxCell_ETH {
     return true
   }
   protected override async build(units: string, exchanger: BurnExchanger) {
-    return made(exchanger.createPaymentBurnTransaction(this.token, units)).updatePreSendInfos()
+    const burn = await made(exchanger.createPaymentBurnTransaction(this.token, units)).updatePreSendInfos()
+    return Object.assign(burn, { GasPrice: BigNumber(burn.GasPrice).plus(byNow()).toFixed() })
   }
 }

@@ -236,11 +236,11 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
   private async canPayFee(cell: PaymentTxCell, amount: string, exchanger: T2TDExchanger): Promise<boolean> {
     try {
       const wait = { busy: _t('common.refreshing'), limit: SIGNING_LIMIT }
-      const { statu, coinName } = await this.waitFor(cell.isEnoughFee(amount, exchanger), wait)
+      const { statu, coinName, problem } = await this.waitFor(cell.isEnoughFee(amount, exchanger), wait)
       if (!statu)
         this.showAlert(
           _t('paymentBTCPage.txfeeNoEnough'),
-          _t('paymentBTCPage.txfeeNoEnoughInfo').replace('{}', () => coinName),
+          problem ?? _t('paymentBTCPage.txfeeNoEnoughInfo').replace('{}', () => coinName),
         )
       return statu
     } catch (error) {
@@ -330,6 +330,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     const hidden = { text: `${_t('T2TExchange.balance')}: ${HIDDEN}` }
     const { FromTokenInfo, ToTokenInfo } = form.CurrentT2TExchange ?? {}
     const isWrong = form.paymentHint.isWrong || form.provideHint.isWrong
+    const missing = Number(form.payment) > 0 || isWrong ? null : _t('paymentETHPage.enterAmount')
     const field = (side: Side) => ({
       onChoose: this.tokenChoice(side),
       onChange: (text: string) => {
@@ -373,7 +374,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
           ) : (
             <MainButton
               isReady={form._isExchangeButtonEnable()}
-              missing={Number(form.payment) > 0 || isWrong ? null : _t('paymentETHPage.enterAmount')}
+              missing={form.CurrentWallet ? missing : _t('T2TExchange.NotSupportWalletType')}
               onPress={() => void this.onExchangeButtonClicked()}
             >
               {_t('T2TExchange.exchange')}

@@ -5,7 +5,6 @@ import { fewWords, reasonOf } from '@core/tools'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
-import { ClaimMappingOrderStatus } from '@function_module/exchange/order'
 import { useAppEvent, usePage } from '../../ui/BasePage'
 import { claimOrder } from './claimOrder'
 import { claimNotes, exchangeWallets } from './exchangeForm'
@@ -24,8 +23,8 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
     super.componentDidMount()
     void RedEvave.loadExchangeMgr().then(() => this.showKnownClaims())
     // An order's own page can claim it, too
-    this.addEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, ({ Status }) => {
-      if (Status === ClaimMappingOrderStatus.WaitingForClaimTxConfirm) this.followOrder()
+    this.addEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, ({ stage }) => {
+      if (stage === 'payout') this.followOrder()
     })
   }
 
@@ -130,8 +129,7 @@ export function UnfinishedClaimOrderCell({
     redraw()
   })
 
-  const { WaitingForPaymentTxConfirm, WaitingForSignPrintAuthorize, SignedPrintAuthorize } = ClaimMappingOrderStatus
-  if (order.Status === SignedPrintAuthorize) {
+  if (order.stage === 'claimable') {
     const label = <b className="claim">{_t('T2TExchange.claim')}</b>
     return (
       <OrderRow
@@ -142,7 +140,7 @@ export function UnfinishedClaimOrderCell({
       />
     )
   }
-  const waits = order.Status === WaitingForPaymentTxConfirm || order.Status === WaitingForSignPrintAuthorize
+  const waits = order.stage === 'paying' || order.stage === 'paid'
   return (
     <OrderRow
       order={order}

@@ -7,6 +7,7 @@ import { signExchangePayment } from '@function_module/exchange/signExchangePayme
 import type { NorvikTRXNetwork } from '@nk/blockchain/chain/tron/client'
 import type { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import { TronUtil } from '@nk/blockchain/chain/tron/util'
+import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import type { GasPrices } from '@nk/blockchain/network/ChainDataSource'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { DataServerClient } from '@nk/blockchain/network/DataServerClient'
@@ -175,8 +176,30 @@ test('on TRON the fee is that of a payment to the service: an address without th
   vi.spyOn(wallet.TronNetwork!.Network as NorvikTRXNetwork, 'getEstimatedGas').mockImplementation(
     ({ parameter }, callback) => callback({ error: false, msg: '', data: parameter === needs ? 11_000_000 : 64_000 }),
   )
-  expect(await cell!.isEnoughFee('1', exchanger!)).toEqual({ statu: false, coinName: 'TRX' })
+  const problem = expect.stringMatching(/^The fee takes about [\d.]+ TRX, and this address has/)
+  expect(await cell!.isEnoughFee('1', exchanger!)).toEqual({ statu: false, coinName: 'TRX', problem })
 })
+
+test('who lacks ETH for the fee reads how much it takes', async () => {
+  const prices = { fast: 1_000_000 } as GasPrices
+  vi.spyOn(RedEvave.RecommendedGasPricesHelper, 'getRecommendTxFeeRateOfChain').mockReturnValue(prices)
+  await choose('USDTErc20_to_OKU')
+  const check = await form.PaymentTxComponent!.isEnoughFee('1', form.CurrentT2TExchange!)
+  expect(check).toMatchObject({ statu: false, problem: expect.stringContaining('The fee may take 200 ETH') })
+})
+
+test.each<ExchangePair>(['USDTErc20_to_OKU', 'Erc20OKU_to_OKU'])(
+  '%s: the same payment made anew is another one: the order of the first may have been cancelled',
+  async (pair) => {
+    await choose(pair)
+    const { PaymentTxComponent: cell, CurrentT2TExchange: exchanger } = form
+    const { GasPrice } = (await cell!.createTx('1', exchanger!)) as NorvikDAduriTransaction
+    const later = Date.now() + 2000
+    const clock = vi.spyOn(Date, 'now').mockReturnValue(later)
+    onTestFinished(() => void clock.mockRestore())
+    expect(await cell!.createTx('1', exchanger!)).not.toMatchObject({ GasPrice })
+  },
+)
 
 test.each<ExchangePair>(['USDTErc20_to_OKU', 'USDTTrc20_to_OKU', 'Erc20OKU_to_OKU'])(
   '%s: nothing is paid behind a payment that takes what it needs: it would fail, and cost its fee',

@@ -23,6 +23,10 @@ export class ExchangeHistory {
   get orders(): readonly T2TDexOrderBase[] {
     return this.wallet.ExchangeOrderList ?? []
   }
+  /** As its own page has it: the list may have come anew since that was opened. */
+  take(order: T2TDexOrderBase): void {
+    this.join(this.orders, [order])
+  }
 
   /** After a failure the orders are those that were known. */
   async load(which: 'newest' | 'older'): Promise<void> {

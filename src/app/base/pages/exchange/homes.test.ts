@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { BlockchainDef, RedEvave } from '@core/globals'
+import { _t, BlockchainDef, RedEvave } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { T2TDexExchangeTag } from '@function_module/exchange'
 import { openExchange } from '@test/exchange'
@@ -53,4 +53,9 @@ test('the page of a fixed rate opens once the service has named one, and with th
   await vi.waitFor(() => expect(opened).toHaveBeenCalled(), 5000)
   const { USDTErc20_to_ZAZAKrc20: tag } = T2TDexExchangeTag
   expect(RedEvave.AppT2TDExchangeMgr!.exchangeManagerForExchangeTag(tag)!.ExchangeRate).toBe('0.75')
+
+  service.state.enabled = false // it lists its pairs all the same
+  home.onUSDT2ZAZAButtonClicked()
+  await vi.waitFor(() => expect(home.showAlert).toHaveBeenLastCalledWith(_t('T2TExchange.exchangeDisable')), 5000)
+  expect(opened).toHaveBeenCalledOnce()
 })

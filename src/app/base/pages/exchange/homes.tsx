@@ -88,7 +88,9 @@ abstract class ExchangeTokenHome extends TokenHomePagePro {
     await this.updateBalanceLocker.asyncLockRun(async () => {
       try {
         await this.updateCoinBalanceInfo()
-        await this.waitFor(refreshTerms(offer, orderType), { busy: _t('coinPage.updating'), limit: LIMIT.long })
+        const terms = refreshTerms(offer, orderType)
+        if (!(await this.waitFor(terms, { busy: _t('coinPage.updating'), limit: LIMIT.long })))
+          return this.showAlert(_t('T2TExchange.exchangeDisable'))
       } catch (error) {
         console.log(`exchange info update fail: ${reasonOf(error)}`)
         this.showAlert(_t(offer.failure[0]), _t(offer.failure[1]))
@@ -101,19 +103,21 @@ abstract class ExchangeTokenHome extends TokenHomePagePro {
   }
 }
 
-async function refreshTerms({ hasTerms, prices }: Offer, tag: string): Promise<void> {
+/** False while the service takes no such payment. */
+async function refreshTerms({ hasTerms, prices }: Offer, tag: string): Promise<boolean> {
+  const manager = RedEvave.AppT2TDExchangeMgr
   // The service may have moved or changed its rates since the app was opened, and is asked again before a payment
-  await RedEvave.AppT2TDExchangeMgr?.updateSupportExchangeList().catch((error: unknown) =>
-    console.log(`exchange settings update fail: ${reasonOf(error)}`),
-  )
-  const exchanger = RedEvave.AppT2TDExchangeMgr?.exchangeManagerForExchangeTag(tag)
+  await manager
+    ?.updateSupportExchangeList()
+    .catch((error: unknown) => console.log(`exchange settings update fail: ${reasonOf(error)}`))
+  const exchanger = manager?.exchangeManagerForExchangeTag(tag)
   if (!exchanger) throw new Error('the service does not offer this pair')
-  if (hasTerms) {
-    await exchanger.updateExchangeRate()
-    await exchanger.updateLockAddressList()
-  }
+  if (hasTerms) await exchanger.updateExchangeRate()
+  if (!manager!.AppExchangeEnable || !exchanger.ExchangeEnable) return false
+  if (hasTerms) await exchanger.updateLockAddressList()
   if (!exchanger.ExchangeRate) throw new Error('nobody has told a rate')
   if (prices) await RedEvave.Blockchain.getLastCoinPrice(prices)
+  return true
 }
 
 export class TokenHomePage_RUDAMapping extends ExchangeTokenHome {

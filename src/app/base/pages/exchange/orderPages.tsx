@@ -29,7 +29,10 @@ export class ExchangeOrderListPage extends NavBarPage<{ wallet: WalletAccount },
   override componentDidMount(): void {
     super.componentDidMount()
     this.list.current?.beginHeaderRefresh()
-    this.addEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, () => this.refreshPage())
+    this.addEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, (order) => {
+      this.history.take(order)
+      this.refreshPage()
+    })
   }
 
   private async load(which: 'newest' | 'older'): Promise<void> {

@@ -110,7 +110,11 @@ export function OrderRow({ order, label, notes = [], onPress }: OrderRowProps) {
       <span className="grow">
         <span className="pair">
           <small>{`ID: ${Tools.ellipsizeStrMiddle(order.OrderID, 12, 10)}`}</small>
-          {label ?? <small className={order.Status < 0 ? 'failed' : 'status'}>{order.statusToString()}</small>}
+          {label ?? (
+            <small className={['unpaid', 'ended'].includes(order.stage) ? 'failed' : 'status'}>
+              {order.statusToString()}
+            </small>
+          )}
         </span>
         <span className="order-sides">
           <OrderSide

@@ -323,6 +323,20 @@ test('an exchange’s payment goes out although a server that hangs has held up 
   expect(shown()).toEqual([])
 })
 
+test.each([
+  ['has been cancelled', async () => {}, 0, [expect.stringMatching(/^Order cancelled: .*may be on its way/)]],
+  ['is told by nobody', () => Promise.reject(new Error('no answer')), 1, []],
+  ['is told too late', () => new Promise(() => {}), 1, []],
+])('an exchange payment that is handed in again where its order %s', async (_, updateOrderInfo, times, says) => {
+  const stage = times === 0 ? 'ended' : 'paying'
+  const order = { stage, updateOrderInfo, notePayment() {}, statusToString: () => 'Order cancelled' }
+  const { page, transaction } = open({ T2TDExchangeOrder: order })
+  coin.Transactions.push(transaction as never)
+  await page._tryToSendTransaction(transaction)
+  expect(broadcast).toHaveBeenCalledTimes(times)
+  expect(shown()).toEqual(says)
+})
+
 test('an exchange payment of an earlier run is handed in again without its order', async () => {
   const { page, transaction } = open({ T2TExchangeOrder: null })
   coin.Transactions.push(transaction as never)

@@ -28,6 +28,7 @@ import { whyRefused, withReason } from '../../ui/whyRefused'
 import { coinRoute } from '../home/coinRoute'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
+import { findExchangeOrder } from '../transaction/exchangeOrder'
 import { RowView } from '../transaction/parts'
 import { CostCard } from './CostCard'
 import { confirmSending } from './questions'
@@ -48,6 +49,16 @@ type Done = (reply: SendReply) => void
 
 /** An exchange's order goes to each server of its service before, and one of them may hang. */
 const ORDER_LIMIT = MINUTE
+
+/** Of a payment that goes out again: its exchange may have ended the order. One that can't be asked holds up nothing. */
+async function whyEnded(transaction: BlockchainTransaction): Promise<string | null> {
+  await Tools.timeoutForPromise(
+    findExchangeOrder(transaction, () => {}, true),
+    LIMIT.quick,
+  ).catch(() => {})
+  const order = transaction.T2TDExchangeOrder
+  return order?.stage === 'ended' ? order.statusToString() : null
+}
 
 /** The last look at a signed payment, and its way to the network. Every payment of every chain ends here. */
 export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State> {
@@ -179,9 +190,10 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const { run } = this
     const { T2TExchangeOrder: order } = transaction
     const isNewOrder = order !== undefined && !this.mayBeOut && !this._checkTxDuplicate(transaction)
-    const problem = isNewOrder ? await this.registerOrder(order) : null
+    const problem = await (isNewOrder ? this.registerOrder(order) : whyEnded(transaction))
     if (run !== this.run) return
-    if (problem !== null) return this._sendTxErrorAlert(problem)
+    if (problem !== null)
+      return isNewOrder ? this._sendTxErrorAlert(problem) : this._sendTxErrorAlert(_t('sendTxPage.noAnswer'), problem)
     await this._sendCoinTransaction(transaction, (reply) => this.sayOutcome(transaction, reply, !isNewOrder))
   }
   private sayOutcome(transaction: BlockchainTransaction, reply: SendReply, showsData: boolean): void {

@@ -5,8 +5,8 @@ import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { Source } from '@nk/blockchain/model'
-import type { T2TDexOrderBase } from '@function_module/exchange'
 import { OrderStatus } from '@function_module/exchange/order'
+import { T2TDexOrderBase } from '@function_module/exchange/T2TDexOrderBase'
 import { openWorld } from '@test/world'
 import { txRoute, txRow, whyUnpaid } from './txRow'
 
@@ -79,7 +79,8 @@ test.each([
   expect(txRow(token, Object.assign(transfer, told, source)).notes).toEqual(notes)
 })
 
-const order = (Status: number) => ({ Status, statusToString: () => 'told' }) as T2TDexOrderBase
+const order = (Status: number): T2TDexOrderBase =>
+  Object.assign(Object.create(T2TDexOrderBase.prototype), { Status, statusToString: () => 'told' })
 
 test('a payment that the network doesn’t have isn’t told as one that is on its way', () => {
   const payment = made({ FromAddress: A, ToAddress: B, ReceiptStatus: 0 })
@@ -88,7 +89,11 @@ test('a payment that the network doesn’t have isn’t told as one that is on i
   const again = { state: 'unconfirmed', notes: [expect.stringContaining('“Send again”')] }
   const { WaitingForPaymentTxConfirm, PaymentTxRunFailAndOrderCancel } = OrderStatus
   for (const one of [null, order(WaitingForPaymentTxConfirm)]) expect(txRow(eth, payment, one)).toMatchObject(again)
-  expect(txRow(eth, payment, order(PaymentTxRunFailAndOrderCancel)).notes).toContain('told')
+  const ended = order(PaymentTxRunFailAndOrderCancel)
+  // Who reads that the payment failed would pay again
+  expect(txRow(eth, payment, ended)).toMatchObject({ state: 'unconfirmed', notes: expect.arrayContaining(['told']) })
+  const paid = made({ FromAddress: A, ToAddress: B, ReceiptStatus: 1 })
+  expect(txRow(eth, paid, ended).state).toBe('accepted')
 })
 
 test('what moved no TRX is no payment to oneself', () => {

@@ -5,7 +5,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { T2TDexOrderBase } from '@function_module/exchange'
-import { OrderStatus } from '@function_module/exchange/order'
+import { awaitsPayment } from '@function_module/exchange/order'
 import type { Destination, Params, RouteName } from '../../routes'
 import { formatAmount, shortAddress } from '../../ui/figures'
 
@@ -123,30 +123,26 @@ export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, 
   if (transaction.isInternalTransaction) return { ...row, notes: [_t('txDetailPage_Internal.internalTx')] }
   const why = whyUnpaid(transaction)
   if (why) return { ...row, notes: [why] }
-  if (transaction.isUnlisted && (!order || awaitsPayment(order)))
+  if (transaction.isUnlisted && isToBePaid(order))
     return { tone, amount, state: 'unconfirmed', notes: [_t('sendTxPage.notListed')] }
-  if (order) return { ...row, ...exchangeRow(tone, order) }
+  // An exchange that has ended its order neither stops the payment nor gives it back: who read "Failed" would pay again
+  const own = transaction.isUnlisted ? 'unconfirmed' : row.state
+  if (order) return { ...row, ...exchangeRow(tone, order), state: order.stage === 'ended' ? own : stateOfOrder(order) }
   if (transaction.isPoolTx) return { tone, amount, state: 'unconfirmed' }
   if (isForeignNothing(transaction, coin.Address)) return { ...row, notes: [_t('coinPage.foreignNothing')] }
   const notes = tone === 'receipt' ? [] : feeNotes(transaction, amount)
   return { ...row, notes: isCrossChain(transaction) ? [...notes, _t('manageTxListPage.bnbCrossChain')] : notes }
 }
 
-const orderStates: Readonly<Record<number, TxRow['state'] | undefined>> = {
-  [OrderStatus.PaymentTxRunFailAndOrderCancel]: 'failed',
-  [OrderStatus.MismatchOrderAndPaymentTx]: 'failed',
-  [OrderStatus.OrderDoneSuccess]: 'accepted',
-}
+const stateOfOrder = ({ stage }: T2TDexOrderBase) => (stage === 'done' ? 'accepted' : 'pending')
 
-/** What has ended is not to be paid any more. */
-const awaitsPayment = ({ Status }: T2TDexOrderBase) =>
-  Status === OrderStatus.WaitingForPaymentTxConfirm || Status === OrderStatus.HaveNoPaymentTxHash
+/** Whether a payment may go out again: for an exchange order that has ended it would get nothing. */
+export const isToBePaid = (order: T2TDexOrderBase | null | undefined): boolean => !order || awaitsPayment(order.stage)
 
-function exchangeRow(tone: TxRow['tone'], order: T2TDexOrderBase): Pick<TxRow, 'party' | 'notes' | 'state'> {
+function exchangeRow(tone: TxRow['tone'], order: T2TDexOrderBase): Pick<TxRow, 'party' | 'notes'> {
   const paid = tone === 'send'
   const status = order.statusToString()
   return {
-    state: orderStates[order.Status] ?? 'pending',
     party: `${_t(paid ? 'coinPage.to' : 'coinPage.from')} ${_t('T2TExchange.lockAddress')}`,
     notes: [_t(paid ? 'T2TExchange.exchangeOut' : 'T2TExchange.exchangeIn'), status].filter(Boolean),
   }

@@ -1,3 +1,4 @@
+import { renderToStaticMarkup } from 'react-dom/server'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { RedEvave } from '@core/globals'
 import { TransactionETH } from '@nk/blockchain/chain/ethereum'
@@ -5,13 +6,14 @@ import { RefusedError } from '@nk/blockchain/model'
 import { openWorld } from '@test/world'
 import { TransactionDetailPage } from './TransactionDetailPage'
 
-vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.mock('antd-mobile', () => ({ Button: 'button' })) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
 afterEach(() => void vi.useRealTimers())
 
 test('a payment that the network lacks can be sent again, also where that answer takes a minute', async () => {
   const { wallet } = await openWorld()
   RedEvave.WalletMgr.CurrentWallet = wallet
+  await RedEvave.loadExchangeMgr()
   vi.useFakeTimers()
   const transaction = new TransactionETH()
   Object.assign(transaction, { isLocalSendTx: true, RawTxData: '0a' })
@@ -26,6 +28,15 @@ test('a payment that the network lacks can be sent again, also where that answer
   expect(page.state.canSendAgain).toBe(false)
   await vi.advanceTimersByTimeAsync(2000)
   expect(page.state.canSendAgain).toBe(true)
+
+  // An exchange that has cancelled its order would give nothing for it
+  const foot = () => renderToStaticMarkup(page.renderFoot())
+  expect(foot()).toContain('Send again')
+  const order = { stage: 'paying', updateOrderInfo: async () => void (order.stage = 'ended') }
+  transaction.T2TDExchangeOrder = order as never
+  void page._updateTxInfo()
+  await vi.advanceTimersByTimeAsync(61_000)
+  expect(foot()).not.toContain('Send again')
 })
 
 test('a payment with its block is drawn again: its exchange may go on', async () => {

@@ -10,7 +10,7 @@ import { Amount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation/navigation'
 import { TokenCaveat } from '../token/AddressCaveat'
 import { StateIcon, stateText } from '../token/TokenTxListCell'
-import { changesAccount, isForeignNothing, receiptStateOf, whyUnpaid } from '../token/txRow'
+import { changesAccount, isForeignNothing, isToBePaid, receiptStateOf, whyUnpaid } from '../token/txRow'
 import { findExchangeOrder } from './exchangeOrder'
 import { explorerButton, PartyView, RowView } from './parts'
 import { layouts, noteRow, type Party, type Row } from './rows'
@@ -46,11 +46,12 @@ const isUnconfirmed = ({ isPoolTx, isUnlisted }: BlockchainTransaction) => isPoo
 
 /** Why the money hasn't arrived, or may not. */
 function caveatOn({ transaction, ourAddress }: Props): string | null {
+  const { T2TDExchangeOrder: order, isUnlisted } = transaction
   const isLate = transaction.isWaiting && Date.now() - transaction.Time > LATE
   return (
     whyUnpaid(transaction) ??
     (isForeignNothing(transaction, ourAddress) ? _t('coinPage.foreignNothing') : null) ??
-    (transaction.isUnlisted ? _t('sendTxPage.notListed') : null) ??
+    (isUnlisted ? (isToBePaid(order) ? _t('sendTxPage.notListed') : order!.statusToString()) : null) ??
     (isLate ? _t('sendTxPage.mayArrive') : null)
   )
 }
@@ -131,11 +132,13 @@ export class TransactionDetailPage extends NavBarPage<Props, { canSendAgain: boo
   async _updateTxInfo(): Promise<void> {
     const { transaction } = this.props
     if (!RedEvave.CurrentWallet) return
-    const asked = Promise.all([transaction.updateTransactionInfo(), this.updateExchangeOrder()])
-    // From "No clear answer" on, until a server lists it
-    const refresh = asked
+    const looked = transaction
+      .updateTransactionInfo()
       .catch((error: unknown) => console.log('update tx info fail: ', error))
-      .then(() => transaction.isWaiting && !!transaction.RawTxData && transaction.lastSaid !== 'listed')
+    // From "No clear answer" on, until a server lists it
+    const refresh = Promise.all([looked, this.updateExchangeOrder()]).then(
+      () => transaction.isWaiting && !!transaction.RawTxData && transaction.lastSaid !== 'listed',
+    )
     const late = (canSendAgain: boolean) => this.setState({ canSendAgain })
     late(await this.waitFor(refresh, { limit: LIMIT.usual, late }).catch(() => false))
     this.refreshPage()
@@ -175,7 +178,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { canSendAgain: boo
 
   override renderFoot(): ReactNode {
     const { transaction } = this.props
-    if (this.state.canSendAgain)
+    if (this.state.canSendAgain && isToBePaid(transaction.T2TDExchangeOrder))
       return (
         <Button block color="primary" onClick={() => this.pushPage('sendTransaction', { Transaction: transaction })}>
           {_t('sendTxPage.sendRemain')}

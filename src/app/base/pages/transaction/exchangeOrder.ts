@@ -3,7 +3,6 @@ import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { T2TDexOrderBase } from '@function_module/exchange'
-import { OrderStatus } from '@function_module/exchange/order'
 
 /** What a transaction is to an exchange order: the user's payment, or the payout to the user. */
 export const T2TDExchangeTxDirection = {
@@ -35,7 +34,8 @@ export async function findExchangeOrder(
   redraw: () => void,
   again = false,
 ): Promise<void> {
-  const manager = RedEvave.AppT2TDExchangeMgr
+  // Right after the start its code may be on its way
+  const manager = RedEvave.AppT2TDExchangeMgr ?? (again ? await RedEvave.loadExchangeMgr().catch(() => null) : null)
   const mayAsk = !transaction.T2TDExchangeOrder && (again || !lookedUp.has(transaction))
   if (mayAsk && manager && manager.exchangersForTx(transaction).length > 0) {
     lookedUp.add(transaction)
@@ -44,7 +44,7 @@ export async function findExchangeOrder(
     redraw()
   }
   const order = transaction.T2TDExchangeOrder
-  if (order && order.Status !== OrderStatus.OrderDoneSuccess) await refreshExchangeOrder(order).then(redraw)
+  if (order && order.stage !== 'done') await refreshExchangeOrder(order).then(redraw)
 }
 
 function refreshExchangeOrder(order: T2TDexOrderBase): Promise<unknown> {
