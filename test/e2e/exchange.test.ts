@@ -244,3 +244,44 @@ test('fixed rates: each page pays its own pair, from the token home to the payou
     await button(page, 'Back').click()
   }
 })
+
+test('nobody is led to pay for an order that the exchange has cancelled, whatever the service says after that', async () => {
+  const { servers, service, oku } = openExchange()
+  let canLeave = false
+  servers['/api/oku/v1'] = (path, ...request) =>
+    path !== '/sendRawTransactione' || canLeave ? oku.handle(path, ...request) : new Response(null, { status: 502 })
+  const app = await openApp({ servers })
+  await recoverWallet(app)
+  let { page } = app
+  await tab(page, 'Exchange').click()
+  await page.getByText('1 ZUL-OKU ≈ 1 OKU-ZUL (ERC20)').waitFor()
+  await field(page, 'You pay').fill('20')
+  await signOrder(page)
+  await button(page, 'Send now').click()
+  await answer(page, 'No clear answer')
+  canLeave = true
+
+  const { handle } = service
+  const tells = (members: object) =>
+    (async (...request) => {
+      const reply = Object(await handle(...request))
+      const told = (row: unknown) => (Object(row).txHash ? { ...Object(row), ...members } : row)
+      return { ...reply, data: Array.isArray(reply.data) ? reply.data.map(told) : told(reply.data) }
+    }) satisfies typeof handle
+  for (const [state, serve] of [
+    ['cancelled', tells({ status: -5, update_time: Date.now() + 60_000 })],
+    ['silent', async () => new Response('Bad Gateway', { status: 502 })],
+    ['standing still', handle],
+  ] as const) {
+    service.handle = serve
+    await app.restart()
+    page = app.page
+    await page.locator('.asset-list .row', { hasText: '500' }).click()
+    await page.locator('.tx', { hasText: 'Order cancelled' }).waitFor()
+    await page.locator('.tx', { hasText: 'Order cancelled' }).click()
+    await topPage(page).locator('.state', { hasText: 'Unconfirmed' }).waitFor()
+    await page.waitForTimeout(2000) // the button comes with the answers
+    expect(await page.getByText('Send again').count(), state).toBe(0)
+  }
+  expect(oku.newest().filter(({ outputs }) => outputs.length > 1)).toEqual([])
+})
