@@ -189,11 +189,13 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   async _tryToSendTransaction(transaction: BlockchainTransaction): Promise<void> {
     const { run } = this
     const { T2TExchangeOrder: order } = transaction
-    const isNewOrder = order !== undefined && !this.mayBeOut && !this._checkTxDuplicate(transaction)
-    const problem = await (isNewOrder ? this.registerOrder(order) : whyEnded(transaction))
+    const wasHandedIn = this.mayBeOut || !!this._checkTxDuplicate(transaction)
+    const isNewOrder = order !== undefined && !wasHandedIn
+    const ended = wasHandedIn ? await whyEnded(transaction) : null
+    const problem = isNewOrder ? await this.registerOrder(order) : null
     if (run !== this.run) return
-    if (problem !== null)
-      return isNewOrder ? this._sendTxErrorAlert(problem) : this._sendTxErrorAlert(_t('sendTxPage.noAnswer'), problem)
+    if (ended !== null) return this._sendTxErrorAlert(_t('sendTxPage.noAnswer'), ended)
+    if (problem !== null) return this._sendTxErrorAlert(problem)
     await this._sendCoinTransaction(transaction, (reply) => this.sayOutcome(transaction, reply, !isNewOrder))
   }
   private sayOutcome(transaction: BlockchainTransaction, reply: SendReply, showsData: boolean): void {
