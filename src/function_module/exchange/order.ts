@@ -30,15 +30,15 @@ export const ClaimMappingOrderStatus = {
 /**
  * How far an order has come, in the order of its life.
  *
- * | stage     | the service                                       | a payment for it          |
- * | --------- | ------------------------------------------------- | ------------------------- |
- * | unpaid    | knows of no payment, nor does the phone           | may leave                 |
- * | paying    | waits for the payment, which has left             | may go out again as it is |
- * | paid      | has the payment, and signs a permit or pays out   | has arrived               |
- * | claimable | has signed the permit: the user is to claim       | has arrived               |
- * | payout    | waits for the block of the payout, or of the claim | has arrived              |
- * | done      | has paid out                                      | has arrived               |
- * | ended     | has cancelled it, or got another payment          | would get nothing         |
+ * | stage     | the service                                        | a payment for it          |
+ * | --------- | -------------------------------------------------- | ------------------------- |
+ * | unpaid    | knows of no payment, nor does the phone            | may leave                 |
+ * | paying    | waits for the payment, which has left              | may go out again as it is |
+ * | paid      | has the payment, and signs a permit or pays out    | has arrived               |
+ * | claimable | has signed the permit: the user is to claim        | has arrived               |
+ * | payout    | waits for the block of the payout, or of the claim | has arrived               |
+ * | done      | has paid out                                       | has arrived               |
+ * | ended     | has cancelled it, or got another payment           | would get nothing         |
  */
 export type Stage = 'unpaid' | 'paying' | 'paid' | 'claimable' | 'payout' | 'done' | 'ended'
 
