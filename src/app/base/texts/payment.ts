@@ -162,6 +162,12 @@ export const payment = {
       '網路未給出明確答覆，付款可能已經發出。再次付款前，請先查看交易記錄。',
       'ネットワークから明確な応答がありません。送金済みの可能性があります。もう一度送金する前に、取引履歴を確認してください。',
     ],
+    tooCheap: [
+      'The network now wants a higher fee. Make this payment anew, from the same coin to the same address: only one of the two can arrive.',
+      '网络现在要求更高的手续费。请用同一币种向同一地址重新付款，两笔中只有一笔能到账。',
+      '網路現在要求更高的手續費。請用同一幣種向同一地址重新付款，兩筆中只有一筆能到帳。',
+      '今はより高い手数料が必要です。同じコインから同じアドレスへ送金し直してください。届くのはどちらか一方だけです。',
+    ],
     sendTimeout: [
       'The payment may still go out: look at your transactions before you pay again ',
       '付款仍可能发出，再次付款前请先查看交易记录 ',
