@@ -593,14 +593,14 @@ test('the server refuses a repeated signer, a stranger and an expired transfer, 
   for (const key of [keyOf(1), stranger]) {
     const signature = [first, anotherSignature(key, transfer)]
     transfer.RawTxData = bytesToHex(Transaction.encode({ raw_data, signature }))
-    expect(await sendPayment(transfer)).toMatchObject({ error: true, data: 'SIGERROR' })
+    expect(await sendPayment(transfer)).toMatchObject({ error: true, data: _t('sendTxPage.sendFail_OtherKeys') })
   }
 
   transfer.addHashSignedPair(first)
   await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
   await (await tron.chain()).node.call('evm_increaseTime', 86_400)
   await tron.mine()
-  expect(await sendPayment(transfer)).toMatchObject({ error: true, data: 'TRANSACTION_EXPIRATION_ERROR' })
+  expect(await sendPayment(transfer)).toMatchObject({ error: true, data: _t('sendTxPage.sendFail_TooLate') })
   expect(account().UnTransactions).toContain(transfer)
 
   expect(helper.isExpirationTx(transfer.rawTransaction!)).toBe(false)

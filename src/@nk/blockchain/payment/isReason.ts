@@ -28,6 +28,7 @@ const OWN = [
   'sendTxPage.noMoreInfo',
   'sendTxPage.noNetworkConfig',
   'sendTxPage.sendFail_MempoolConflict',
+  'sendTxPage.sendFail_OtherKeys',
   'sendTxPage.sendFail_TooLate',
   'XMRTokenPage.SanityCheckFailed',
 ] as const

@@ -302,10 +302,17 @@ export const payment = {
       'このネットワークのサーバーが設定されていません。',
     ],
     sendFail_TooLate: [
-      'It was valid for a minute only, and that has passed. Go back and make the payment again.',
-      '该付款仅在一分钟内有效，现已过期。请返回并重新创建付款。',
-      '該付款僅在一分鐘內有效，現已過期。請返回並重新建立付款。',
-      'この送金は1分間だけ有効で、期限が切れました。戻って作り直してください。',
+      'It was valid for a short time only, and that has passed. Go back and make the payment again.',
+      '该付款仅在短时间内有效，现已过期。请返回并重新创建付款。',
+      '該付款僅在短時間內有效，現已過期。請返回並重新建立付款。',
+      'この送金が有効なのは短い時間だけで、期限が切れました。戻って作り直してください。',
+    ],
+    /** Also of an account that several partners share. */
+    sendFail_OtherKeys: [
+      'The keys of this account were changed elsewhere, so these signatures no longer count. If you know nothing of that, let nobody pay into it.',
+      '此账户的密钥已在别处更改，这些签名不再有效。如果您不知情，请勿再让人向它付款。',
+      '此帳戶的金鑰已在別處變更，這些簽名不再有效。如果您不知情，請勿再讓人向它付款。',
+      'このアカウントの鍵がほかの場所で変更されたため、この署名は無効です。心当たりがなければ、このアカウントでは受け取らないでください。',
     ],
     sendFail_MempoolConflict: [
       'Another transaction already spends these coins. Please refresh and create the payment again.',
