@@ -91,12 +91,15 @@ test('a payment that the network doesn’t have isn’t told as one that is on i
   expect(txRow(eth, payment, order(PaymentTxRunFailAndOrderCancel)).notes).toContain('told')
 })
 
-test('what moved no TRX is no payment to oneself', () => {
-  const own = { FromAddress: A, ToAddress: A, TxType: BlockchainDef.TX_TYPE.TRXTX }
+test.each([
+  ['to oneself', A, 'SELF'],
+  ['to nobody', '0x0', 'SEND'],
+])('what paid no TRX is no payment %s', (_, ToAddress, direction) => {
+  const own = { FromAddress: A, ToAddress, TxType: BlockchainDef.TX_TYPE.TRXTX }
   const shown = {
-    ShowToAddress: A,
+    ShowToAddress: ToAddress,
     ShowFromAddress: A,
-    TxDirection: () => 'SELF',
+    TxDirection: () => direction,
     AmountString: () => ({ defaultUnit: '0' }),
   }
   const fee = { TxFeeString: { defaultUnit: '100' }, feeSymbol: 'TRX', ReceiptStatus: 1 }
