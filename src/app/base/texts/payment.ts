@@ -105,6 +105,8 @@ export const payment = {
     ],
     fee: ['Fee', '手续费', '手續費', '手数料'],
     maxFee: ['Maximum fee', '手续费上限', '手續費上限', '手数料（上限）'],
+    /** The BTC that carry a token, and stay with its receiver. */
+    postage: ['Also sent', '一并转出', '一併轉出', '一緒に送る額'],
     total: ['Total', '合计', '合計', '合計'],
     reportedTo: ['Reported to', '付款通知', '付款通知', '通知先'],
     /** With the token's number of decimals, and the server's name. */

@@ -95,6 +95,8 @@ function isContractCall({ TxType }: BlockchainTransaction, amount: string): bool
 
 /** The network says what it took once the transaction is in a block: until then, the most that it may take. */
 export function feeOf(transaction: BlockchainTransaction): { text: string; isMost: boolean } | null {
+  // What no block has taken costs nothing. For a contract's account another wallet has paid
+  if (whyUnpaid(transaction) || transaction.Coin?.BelongToWallet?.isMultisigAccount) return null
   const fee = transaction.TxFeeString.defaultUnit
   const isMost = fee === '0' && receiptStateOf(transaction) === 'pending' && !transaction.ConfirmBlock
   const amount = isMost ? transaction.MaxFeeString?.defaultUnit : fee
