@@ -50,7 +50,7 @@ export function whyUnpaid(transaction: BlockchainTransaction): string | null {
   return _t(transaction.givesWayAfter === Infinity ? 'sendTxPage.expired' : 'sendTxPage.replaced')
 }
 
-/** TRON lets nobody pay TRX to themselves, or to nobody: such a row has changed the account's keys or staked, and paid no coin. */
+/** No TRX can be paid to oneself, or to nobody: such a row has changed the account's keys or staked. */
 export const changesAccount = ({ TxType, FromAddress, ToAddress }: BlockchainTransaction): boolean => {
   const { TRXTX, MultiKeyTRXTX }: Readonly<Record<string, string | undefined>> = BlockchainDef.TX_TYPE
   return [TRXTX, MultiKeyTRXTX].includes(TxType) && (ToAddress === '0x0' || Tools.isSameAddress(FromAddress, ToAddress))
