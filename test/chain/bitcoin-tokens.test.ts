@@ -1,3 +1,6 @@
+import { createElement } from 'react'
+import { renderToStaticMarkup } from 'react-dom/server'
+import { CostCard } from '@app/base/pages/payment/CostCard'
 import { BlockchainDef } from '@core/globals'
 import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
 import type { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
@@ -32,10 +35,14 @@ it('sends USDT on Omni from the outputs of the BTC coin', async () => {
   const transfer = await usdt.createNewTransaction([{ address: friend, value: '2000000000' }], 1)
   const asked = { Token: usdt, ToAddress: friend, Amount: '2000000000' }
   expect(String(feeAtRate(asked, '1'))).toBe(transfer.MaxFeeString?.minimumUnit)
+  const held = Number(btc.Balance.sat)
   await send(await transfer.constructTransaction(keyOf(usdt)))
   await server.mine()
-  await usdt.getBalance()
+  await Promise.all([usdt.getBalance(), btc.getBalance()])
   expect(usdt.Balance.defaultUnit).toBe('30')
+  const costs = renderToStaticMarkup(createElement(CostCard, { transaction: transfer, coin: usdt, amount: '20' }))
+  const named = Array.from(costs.matchAll(/([\d.]+) BTC/g), ([, amount]) => Math.round(Number(amount) * 1e8))
+  expect(named.reduce((sum, amount) => sum + amount, 0)).toBe(held - Number(btc.Balance.sat))
   for (let blocks = 0; blocks < 6; blocks++) await server.mine()
   const history = await usdt.getTransactionList()
   await transfer.updateTransactionInfo()

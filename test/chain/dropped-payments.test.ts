@@ -1,9 +1,10 @@
 import { mnemonicToSeedSync } from '@scure/bip39'
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { lookUp } from '@nk/blockchain/payment/lookUp'
+import { confirmPayment } from '@app/base/pages/payment/questions'
 import { PaymentBTCPage } from '@app/base/pages/payment/utxoChains'
 import { txRow } from '@app/base/pages/token/txRow'
-import { AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { type AlertButton, AppConfig, AppSetting, install, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
 import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
@@ -460,6 +461,25 @@ test('Omni: a form that stood open knows that another phone with the same words 
   await new Promise((done) => void paying(payer(), friend, '4000').then((one) => one.sendTransaction({}, done)))
   await form['renew']()
   expect(payer().ValidBalance.minimumUnit).toBe('1000')
+})
+
+test('BTC: the bill that another phone with the same words has paid is asked about, though no history was opened since', async () => {
+  const { server, payer, spendable } = await openBitcoin()
+  await spendable()
+  const elsewhere = await paying(payer(), friend, '20000')
+  await new Promise((done) => elsewhere.sendTransaction({}, done))
+  await server.mine()
+  await spendable()
+  const ask = vi.fn((_title: string, _question?: string, [no]: AlertButton[] = []) => no?.onPress?.())
+  install({ Alert: ask })
+  const next = await paying(payer(), friend, '20000')
+  const confirm = () => confirmPayment({ waitFor: (news) => news }, next, 'payment')
+  expect([await confirm(), ask.mock.lastCall?.[1]]).toEqual([false, expect.stringContaining('already sent')])
+
+  // Mostly the coin's page has just asked
+  const asked = vi.spyOn(payer(), 'getTransactionList')
+  await confirm()
+  expect(asked).not.toHaveBeenCalled()
 })
 
 test('TRON: a payment that never arrived fails once it has expired; one that did is never given up', async () => {

@@ -8,6 +8,7 @@ import type { AddressHistory, AddressUnspent } from '@nk/blockchain/chain/utxo/N
 import { DOVUruvNetwork, type NorvikOKUNetwork } from '@nk/blockchain/chain/dovUruv/DOVUruvNetwork'
 import { standIn } from '@nk/blockchain/chain/dovUruv/okuStandIn'
 import { HDNodeForToken } from '@nk/blockchain/chain/keys'
+import { sendPayment } from '@nk/blockchain/payment/send'
 import { platform } from '@platform'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { listen, type Server } from '../../dev/servers'
@@ -132,6 +133,20 @@ test('what went to the own address, scanned in capitals, can be paid again', asy
   await coin.getBalance()
   await pay(coin, friend.Address!, '250000000')
   expect((await friend.getBalance()).Balance.oku).toBe('2.5')
+})
+
+test('a payment whose coins another phone has just spent is refused in words', async () => {
+  const { server, coin, friend } = await openCoin(274)
+  server.pay(coin.Address!, COIN)
+  server.mine()
+  await coin.getBalance()
+  const build = async (value: string) =>
+    (await coin.createNewTransaction([{ address: friend.Address!, value }], 1)).constructTransaction(
+      HDNodeForToken(seed, coin)!,
+    )
+  const [elsewhere, here] = [await build('5'), await build('6')]
+  await new Promise((done) => elsewhere.sendTransaction({}, done))
+  expect(await sendPayment(here)).toMatchObject({ error: true, data: _t('sendTxPage.sendFail_MempoolConflict') })
 })
 
 test('a refresh that began before a payment offers its change, not what it has spent', async () => {

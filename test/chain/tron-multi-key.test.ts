@@ -245,6 +245,28 @@ test('three of three pay over QR codes: a phone answers, and a signing device', 
   expect(await (await tron.chain()).tokenBalance(Address, USDT)).toBe(78_000_000n)
 })
 
+test('an activation that was refused goes out once more as it was, and anew once its time is over by the chain’s clock', async () => {
+  const Keys = [0, 1].map((n) => ({ Address: partner(n).HoldingChainCoinTRX!.Address!, Weight: 1 }))
+  const AddressIndex = Number(helper.addressIndexWithKeys(Keys, 1))
+  const Address = (await partner(0).addressOfWalletCoin(new MultiKeyTRX({ AddressIndex }), PASSWORD))!
+  const [created] = hold(0, { Address, Keys, Threshold: 1 })
+  const sent = vi.spyOn(created.RunInNetwork!.Network!, 'sendRawTx')
+  onTestFinished(() => void vi.useRealTimers())
+  const activate = async (clock: number) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + clock }) // of the phone alone
+    await created.sendActivation((await partner(0).signMultiKeyTRXUpdatePermissions(created, PASSWORD)).hex)
+  }
+  await tron.pay(Address, { coin: '50', token: '0' })
+  for (const clock of [0, 86_400_000]) await expect(activate(clock)).rejects.toThrow('balance is not sufficient')
+  await tron.pay(Address, { coin: '250', token: '0' })
+  await (await tron.chain()).node.call('evm_increaseTime', 7200)
+  await tron.mine()
+  await activate(-172_800_000)
+  expect(created.isActivity).toBe(true)
+  const [first, second, last] = sent.mock.calls.map(([hex]) => hex)
+  expect([second === first, last === first]).toEqual([true, false])
+})
+
 test('a share code must name an account that its keys can sign for, and that is none of them', () => {
   const sound = sharedTron(account())
   const key = sound.keys[0]!
@@ -571,14 +593,14 @@ test('the server refuses a repeated signer, a stranger and an expired transfer, 
   for (const key of [keyOf(1), stranger]) {
     const signature = [first, anotherSignature(key, transfer)]
     transfer.RawTxData = bytesToHex(Transaction.encode({ raw_data, signature }))
-    expect(await sendPayment(transfer)).toMatchObject({ error: true, data: 'SIGERROR' })
+    expect(await sendPayment(transfer)).toMatchObject({ error: true, data: _t('sendTxPage.sendFail_OtherKeys') })
   }
 
   transfer.addHashSignedPair(first)
   await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
   await (await tron.chain()).node.call('evm_increaseTime', 86_400)
   await tron.mine()
-  expect(await sendPayment(transfer)).toMatchObject({ error: true, data: 'TRANSACTION_EXPIRATION_ERROR' })
+  expect(await sendPayment(transfer)).toMatchObject({ error: true, data: _t('sendTxPage.sendFail_TooLate') })
   expect(account().UnTransactions).toContain(transfer)
 
   expect(helper.isExpirationTx(transfer.rawTransaction!)).toBe(false)

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { txRow } from '@app/base/pages/token/txRow'
-import { AppConfig } from '@core/globals'
+import { _t, AppConfig } from '@core/globals'
 import { ERC20 } from '@nk/blockchain/chain/evm/abi'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { addressFromPrivateKey } from '@nk/blockchain/chain/tron/address'
@@ -95,7 +95,7 @@ test('TRX and USDT move, and the wallet sees balances, fees and histories', asyn
 test('what the network refuses reaches the user with its reason', async () => {
   const foreign = trx.createNewTransaction(recipient.address, '1')!
   await foreign.constructTransaction(recipient.node)
-  expect(await sendPayment(foreign)).toMatchObject({ error: true, data: 'SIGERROR' })
+  expect(await sendPayment(foreign)).toMatchObject({ error: true, data: _t('sendTxPage.sendFail_OtherKeys') })
 
   const late = trx.createNewTransaction(recipient.address, '1')!
   await late.constructTransaction(owner.node)
@@ -106,7 +106,7 @@ test('what the network refuses reaches the user with its reason', async () => {
     const { error, data, isUncertain = false } = await sendPayment(late)
     expect({ error, data, isUncertain }, attempt).toEqual({
       error: true,
-      data: 'TRANSACTION_EXPIRATION_ERROR',
+      data: _t('sendTxPage.sendFail_TooLate'),
       isUncertain: false,
     })
   }

@@ -85,6 +85,8 @@ export interface BlockchainTransaction {
   readonly MaxFeeString?: ValueRecord | null
   /** Only on TRON: what a contract may burn at most, beside the estimate. */
   readonly FeeLimitString?: ValueRecord | null
+  /** Only of tokens on Bitcoin: what the receiver gets of the coin that carries them. */
+  readonly PostageString?: ValueRecord
   /** Where no such limit is signed: what the network would take now. */
   estimateFee?(): Promise<ValueRecord>
   // Only where unspent outputs are spent

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { openWorld } from '@test/world'
-import { isReason } from './isReason'
+import { isReason, isTooCheap } from './isReason'
 
 await openWorld()
 const linesOf = (text: string) => text.trim().split(/\n\s*/)
@@ -70,4 +70,19 @@ test.each(
     error 500`),
 )('after “%s” the network may have it', (words) => {
   expect(isReason(words)).toBe(false)
+})
+
+test.each([
+  ['max fee per gas less than block base fee: address 0x1, maxFeePerGas: 1, baseFee: 7', true],
+  ['transaction underpriced: gas tip cap 1, minimum needed 2', true],
+  ['FeeTooLow, MaxFeePerGas too low', true],
+  ['mempool min fee not met, 100 < 226', true],
+  ['66: insufficient priority', true],
+  ['replacement transaction underpriced', false],
+  ['insufficient fee, rejecting replacement 7d: new feerate 0.1 <= old feerate 0.2', false],
+  ['insufficient funds for gas * price + value', false],
+  ['intrinsic gas too low', false],
+  ['fee too low', false], // Monero, where a new payment may spend other outputs
+])('after “%s” a higher fee helps: %s', (words, isCheap) => {
+  expect(isTooCheap(words)).toBe(isCheap)
 })

@@ -4,6 +4,10 @@ import { isAlreadyKnown } from './isAlreadyKnown'
 /** Not by what: it may be this very payment. */
 const NUMBER_IS_USED = /nonce.(is.)?too.low|past_seq|sequence_number_too_old|transaction is outdated/i
 
+/** Bitcoin's family and EVM chains. What would have to replace another one is refused for that. */
+const TOO_CHEAP =
+  /^(?!.*replac).*(fee.not.met|mempool full|insufficient priority|unpaid.action|underpriced|feetoolow|(less than|below).*base fee)/is
+
 const REASONS = [
   // Any chain
   /^(?=.*(funds?\b|balance|fee|gas|price|priority|resource)).*(insufficient|not.(sufficient|enough)|too.?low|less than|below|exceeds)/is,
@@ -24,6 +28,7 @@ const OWN = [
   'sendTxPage.noMoreInfo',
   'sendTxPage.noNetworkConfig',
   'sendTxPage.sendFail_MempoolConflict',
+  'sendTxPage.sendFail_OtherKeys',
   'sendTxPage.sendFail_TooLate',
   'XMRTokenPage.SanityCheckFailed',
 ] as const
@@ -37,3 +42,6 @@ export const isReason = (words: string | null): boolean =>
   (!isAlreadyKnown(words) &&
     !NUMBER_IS_USED.test(words) &&
     (REASONS.some((reason) => reason.test(words)) || OWN.some((key) => _t(key) === words)))
+
+/** Others bid more by now: handed in again, the payment would be refused each time. A new one takes its place. */
+export const isTooCheap = (words: string | null): boolean => TOO_CHEAP.test(words ?? '')

@@ -105,6 +105,8 @@ export const payment = {
     ],
     fee: ['Fee', '手续费', '手續費', '手数料'],
     maxFee: ['Maximum fee', '手续费上限', '手續費上限', '手数料（上限）'],
+    /** The BTC that carry a token, and stay with its receiver. */
+    postage: ['Also sent', '一并转出', '一併轉出', '一緒に送る額'],
     total: ['Total', '合计', '合計', '合計'],
     reportedTo: ['Reported to', '付款通知', '付款通知', '通知先'],
     /** With the token's number of decimals, and the server's name. */
@@ -161,6 +163,12 @@ export const payment = {
       '网络未给出明确答复，付款可能已经发出。再次付款前，请先查看交易记录。',
       '網路未給出明確答覆，付款可能已經發出。再次付款前，請先查看交易記錄。',
       'ネットワークから明確な応答がありません。送金済みの可能性があります。もう一度送金する前に、取引履歴を確認してください。',
+    ],
+    tooCheap: [
+      'The network now wants a higher fee. Make this payment anew, from the same coin to the same address: only one of the two can arrive.',
+      '网络现在要求更高的手续费。请用同一币种向同一地址重新付款，两笔中只有一笔能到账。',
+      '網路現在要求更高的手續費。請用同一幣種向同一地址重新付款，兩筆中只有一筆能到帳。',
+      '今はより高い手数料が必要です。同じコインから同じアドレスへ送金し直してください。届くのはどちらか一方だけです。',
     ],
     sendTimeout: [
       'The payment may still go out: look at your transactions before you pay again ',
@@ -235,10 +243,10 @@ export const payment = {
       'その間に別の送金が行われました。取引履歴を確認し、まだ支払う必要があれば、もう一度作成してください ',
     ],
     earlierMissing: [
-      'An earlier payment is missing. Create this one again ',
-      '之前的一笔付款已丢失，请重新创建本次付款 ',
-      '之前的一筆付款已遺失，請重新建立本次付款 ',
-      '先の送金が見つかりません。この送金をもう一度作成してください ',
+      'An earlier payment is missing. If it is still to be paid, send it again first, from its details. Then create this one again ',
+      '之前的一笔付款已丢失。如仍需支付，请先在其详情中重新提交，再重新创建本次付款 ',
+      '之前的一筆付款已遺失。如仍需支付，請先在其詳情中重新提交，再重新建立本次付款 ',
+      '先の送金が見つかりません。まだ支払う必要があれば、先にその詳細からもう一度送信し、そのあとでこの送金を作成し直してください ',
     ],
     checkReceiptAddress: ['Compare with a QR code', '用二维码核对地址', '用 QR 碼核對地址', 'QR コードと照合'],
     correctAddress: ['The address matches', '地址一致', '地址一致', 'アドレスは一致しています'],
@@ -296,10 +304,17 @@ export const payment = {
       'このネットワークのサーバーが設定されていません。',
     ],
     sendFail_TooLate: [
-      'It was valid for a minute only, and that has passed. Go back and make the payment again.',
-      '该付款仅在一分钟内有效，现已过期。请返回并重新创建付款。',
-      '該付款僅在一分鐘內有效，現已過期。請返回並重新建立付款。',
-      'この送金は1分間だけ有効で、期限が切れました。戻って作り直してください。',
+      'It was valid for a short time only, and that has passed. Go back and make the payment again.',
+      '该付款仅在短时间内有效，现已过期。请返回并重新创建付款。',
+      '該付款僅在短時間內有效，現已過期。請返回並重新建立付款。',
+      'この送金が有効なのは短い時間だけで、期限が切れました。戻って作り直してください。',
+    ],
+    /** Also of an account that several partners share. */
+    sendFail_OtherKeys: [
+      'The keys of this account were changed elsewhere, so these signatures no longer count. If you know nothing of that, let nobody pay into it.',
+      '此账户的密钥已在别处更改，这些签名不再有效。如果您不知情，请勿再让人向它付款。',
+      '此帳戶的金鑰已在別處變更，這些簽名不再有效。如果您不知情，請勿再讓人向它付款。',
+      'このアカウントの鍵がほかの場所で変更されたため、この署名は無効です。心当たりがなければ、このアカウントでは受け取らないでください。',
     ],
     sendFail_MempoolConflict: [
       'Another transaction already spends these coins. Please refresh and create the payment again.',

@@ -1,5 +1,5 @@
 import { AppFileSys } from '@core/files'
-import { _t, BlockchainDef, HDownloader } from '@core/globals'
+import { BlockchainDef, HDownloader } from '@core/globals'
 import { Tools } from '@core/tools'
 import { isSoundRow } from '../../coin/soundRows'
 import type { Callback, Source } from '../../model'
@@ -78,14 +78,6 @@ export class NorvikBTCNetwork extends NorvikUtxoClient {
       headers: this.identity,
       onDownloadDone: (file) => void keep(file).catch(fail),
       onDownloadFail: fail,
-    })
-  }
-
-  override sendRawTx(rawTx: string, callback: Callback<{ readonly transactionHash: string }>): void {
-    super.sendRawTx(rawTx, (reply) => {
-      // Since Bitcoin Core 28 nodes would let it take the place of the other one, if it paid more
-      const isConflict = reply.error && /mempool-conflict|replacement/.test(reply.msg ?? '')
-      callback(isConflict ? { ...reply, msg: _t('sendTxPage.sendFail_MempoolConflict') } : reply)
     })
   }
 }

@@ -1,19 +1,12 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { _t, RedEvave } from '@core/globals'
-import { DAY, MINUTE } from '@core/spans'
+import { DAY, HOUR, MINUTE } from '@core/spans'
 import { Tools } from '@core/tools'
 import type { Source } from '../../model'
 import type { WalletAccount } from '../../wallet/WalletAccount'
 import { BlockchainTools } from '../abiTools'
 import { AbiLib, ERC20 } from '../evm/abi'
-import {
-  isPartner,
-  type MultiKeyCoin,
-  MultiKeyTRC20Token,
-  MultiKeyTRX,
-  type PartnerKey,
-  UPDATE_LIFETIME,
-} from './coin/multiKey'
+import { isPartner, type MultiKeyCoin, MultiKeyTRC20Token, MultiKeyTRX, type PartnerKey } from './coin/multiKey'
 import { callOf, paymentOf } from './coin/transactions'
 import type { TronClient } from './network'
 import { Raw, Transaction } from './protobuf'
@@ -23,6 +16,8 @@ import { TronUtil } from './util'
 
 /** A minute less than the longest that the chain allows. */
 const LIFETIME = DAY - MINUTE
+/** So long a block can take a permission update. */
+const UPDATE_LIFETIME = HOUR
 /** A bit for each type of contract that the partners may sign: 0 to 6, 8 to 20, 30 to 33 and 41 to 46. */
 const OPERATIONS = '7fff1fc0037e'.padEnd(64, '0')
 /** The chain's number for a permission that is neither the owner's nor a witness's. */
@@ -117,6 +112,8 @@ function trc20TokenWithTokenInfo(source: Source): MultiKeyTRC20Token {
   return Object.assign(new MultiKeyTRC20Token({ ...source, ...USDT }), { ShowIcon: USDT.Icon })
 }
 
+const endOf = (hex: string): number => Number(Transaction.decode(hexToBytes(hex)).raw_data.expiration)
+
 const keyOf = (address: string) => ({ address: TronUtil.addressToHex(address), weight: 1n })
 
 type Wallet = WalletAccount | null | undefined
@@ -166,6 +163,12 @@ export const MultiKeyTRXHelper = {
     })
     return signTransaction(privateKey, await TronUtil.addBlockData(client, update, UPDATE_LIFETIME)).hex
   },
+  /**
+   * Whether a block can take an earlier update, or may have done so without a data server knowing it yet. By the chain's clock,
+   * which the update signed just now has its time from: that of the phone may be wrong, or set anew.
+   */
+  canStillArrive: (earlier: string, signedNow: string): boolean =>
+    endOf(earlier) + MINUTE > endOf(signedNow) - UPDATE_LIFETIME,
 
   createMultiKeyTransaction: (from: string, to: string, amount: string, client: TronClient) =>
     forPartners(transferOf(null, from, to, amount), client),

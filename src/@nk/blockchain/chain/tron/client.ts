@@ -1,4 +1,4 @@
-import { BlockchainDef } from '@core/globals'
+import { _t, BlockchainDef } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
 import { MINUTE } from '@core/spans'
 import { Tools } from '@core/tools'
@@ -202,6 +202,20 @@ export const readPermissions = (data: { ownerPermission?: Permission; activePerm
 const hasNoPartners = (permissions: Permissions | null) =>
   !permissions?.ActivePermissions?.some(({ keys }) => keys.length > 1)
 
+/**
+ * What nodes refuse by a code, in a sentence of the app. A payment is valid for an hour, which its last look may stand open. And
+ * the right key has signed it, so another app has given the account others.
+ */
+export const refusalInWords =
+  <T>(callback: Callback<T>): Callback<T> =>
+  (reply) => {
+    const { error, msg = '' } = reply
+    if (error && /transaction.expir/i.test(msg)) callback({ ...reply, msg: _t('sendTxPage.sendFail_TooLate') })
+    else if (error && /sigerror|validate signature error/i.test(msg))
+      callback({ ...reply, msg: _t('sendTxPage.sendFail_OtherKeys') })
+    else callback(reply)
+  }
+
 const readEnergy = ({ energy_required }: Energy) => Number(wholeNumber(energy_required))
 
 function readGasPrices(data: { safeLow: Text; standard: Text } | null): GasPrices {
@@ -320,7 +334,7 @@ export class NorvikTRXNetwork extends DataServerClient {
   /** Answers with the transaction's id, where the server tells it. */
   sendRawTx(rawTx: string, callback: Callback<string>): void {
     const fields = { signedTransactionData: Tools.addHexHeader(rawTx) }
-    this.send('/sendRawTransactione', fields, callback, transactionId)
+    this.send('/sendRawTransactione', fields, refusalInWords(callback), transactionId)
   }
 
   /** The energy that a contract call needs. */

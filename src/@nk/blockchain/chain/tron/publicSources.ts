@@ -8,7 +8,7 @@ import { Pager } from '../evm/pager'
 import type { ListReply, RpcRequest } from '../evm/source'
 import { NorvikDAduriUtil } from '../evm/util'
 import { addressFromHex, addressToContractHex } from './address'
-import { readBlock, readPermissions } from './client'
+import { readBlock, readPermissions, refusalInWords } from './client'
 import type { Permission, Permissions, TronBalance, TronBlock, TronListQuery, TronTokenBalance } from './client'
 import { names } from './names'
 
@@ -243,11 +243,16 @@ export class TronscanOrgNetwork extends JsonClient {
 
   /** Takes a transaction without telling its id. */
   sendRawTx(transaction: string, callback: Callback<string>): void {
-    this.post(`${this.API_URL}/broadcast`, { transaction }, callback, (reply: Omit<GridPage, 'data'>) => {
-      if (reply.success) return ''
-      if (reply.success === undefined && !reply.message) throw new TypeError('neither taken nor refused')
-      throw new Error(reply.message || 'error')
-    })
+    this.post(
+      `${this.API_URL}/broadcast`,
+      { transaction },
+      refusalInWords(callback),
+      (reply: Omit<GridPage, 'data'>) => {
+        if (reply.success) return ''
+        if (reply.success === undefined && !reply.message) throw new TypeError('neither taken nor refused')
+        throw new Error(reply.message || 'error')
+      },
+    )
   }
 
   callRpc(request: RpcRequest | null, callback: Callback<unknown>): void {

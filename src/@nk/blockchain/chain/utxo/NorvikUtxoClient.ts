@@ -1,4 +1,4 @@
-import { BlockchainDef } from '@core/globals'
+import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { readRows } from '../../coin/soundRows'
 import { ask, type Callback, type Source } from '../../model'
@@ -243,7 +243,12 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
   }
   sendRawTx(rawTx: string, callback: Callback<{ readonly transactionHash: string }>): void {
     const fields = { signedTransactionData: Tools.removeHexHeader(rawTx) }
-    this.send('/sendRawTransactione', fields, callback, (id) => ({ transactionHash: transactionId(id) }))
+    const tell: typeof callback = (reply) => {
+      // Since Bitcoin Core 28 nodes would let it take the place of the other one, if it paid more
+      const isConflict = reply.error && /mempool-conflict|replacement/.test(reply.msg ?? '')
+      callback(isConflict ? { ...reply, msg: _t('sendTxPage.sendFail_MempoolConflict') } : reply)
+    }
+    this.send('/sendRawTransactione', fields, tell, (id) => ({ transactionHash: transactionId(id) }))
   }
 
   async getRecommendedGasPrices(): Promise<GasPrices> {

@@ -34,7 +34,7 @@ interface Props {
 /** What a signed payment costs, and what an exchange gives for it. */
 export function CostCard({ transaction, coin, amount, withPayout = true }: Props) {
   const fee = useFee(transaction)
-  const { feeSymbol, T2TExchangeOrder: order } = transaction
+  const { feeSymbol, PostageString: postage, T2TExchangeOrder: order } = transaction
   const paysItself = !!coin && (coin.GasToken === coin || coin.isMultiKeyGasToken)
   const signed = coin?.GasToken?.isNorvikDAduriToken ? 'sendTxPage.maxFee' : 'sendTxPage.fee'
   return (
@@ -49,6 +49,14 @@ export function CostCard({ transaction, coin, amount, withPayout = true }: Props
           )}
         </span>
       </div>
+      {postage && (
+        <div className="pair">
+          <span>{_t('sendTxPage.postage')}</span>
+          <span>
+            <Amount text={postage.defaultUnit} unit={feeSymbol} />
+          </span>
+        </div>
+      )}
       {transaction.FeeLimitString && (
         <div className="pair">
           <span>{_t('sendTxPage.maxFee')}</span>

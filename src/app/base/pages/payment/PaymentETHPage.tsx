@@ -94,6 +94,10 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   override componentDidMount(): void {
     super.componentDidMount()
     this.fillNonce()
+    this.renewLeaving().then(
+      () => this.refreshPage(),
+      (error: unknown) => console.log('renewLeaving error: ', error),
+    )
     if (!this.isValidateAddress(this.props.txInfo?.ToAddress ?? '')) this.estimate()
   }
 
@@ -155,6 +159,20 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   }
   protected override ownFee(): BigNumber | null {
     return this.Token.isGasToken && this.paysFee && this.isFeeValid() ? this.feeOfTx() : null
+  }
+  protected override get leavingSoon(): BigNumber {
+    const units = this.Token.isGasToken && this.paysFee ? BigNumber.max(this.leaving, this.gasLeaving) : 0
+    return BigNumber(this.toWholeCoins(units.toFixed()))
+  }
+  protected override whyHeld(): string | null {
+    return this.leavingSoon.gt(0) ? _t('paymentBTCPage.ValidBalanceInsufficient') : null
+  }
+  protected override get isShort(): boolean {
+    return this.leavingSoon.gt(0) || super.isShort
+  }
+  /** Of the coin itself, the form tells how much can go. */
+  private whyNotBehind(): string {
+    return this.amountProblem() ?? _t('paymentBTCPage.ValidBalanceInsufficient')
   }
   override transactionFeeStr(): string {
     const fee = this.feeOfTx()
@@ -237,8 +255,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
       await this.waitFor(estimating, wait).catch(() => {})
       await this.settled()
     }
-    if (this.isLeaving())
-      return this.showAlert(_t('paymentETHPage.notEnoughBalance'), _t('paymentBTCPage.ValidBalanceInsufficient'))
+    if (this.isLeaving()) return this.showAlert(_t('paymentETHPage.notEnoughBalance'), this.whyNotBehind())
     await this.tryOut(end)
     if (!(await this.canPayFee())) return
     const { Token } = this
@@ -295,10 +312,10 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     if (needed.lte(balance)) {
       const left = BigNumber(balance).minus(Token.GasToken?.formatValue(leaving.toFixed()).defaultUnit ?? 0)
       // Behind payments that take what it needs it would wait for good
-      if (needed.gt(left)) this.showAlert(_t('paymentETHPage.noGas'), _t('paymentBTCPage.ValidBalanceInsufficient'))
+      if (needed.gt(left)) this.showAlert(_t('paymentETHPage.noGas'), this.whyNotBehind())
       return needed.lte(left)
     }
-    const limit = Token.isGasToken && this.limitText(needed.minus(this.state.inputAmount))
+    const limit = Token.isGasToken && (this.limitText(needed.minus(this.state.inputAmount)) ?? this.whyHeld())
     this.showAlert(_t('paymentETHPage.noGas'), limit || feeAlone(needed, balance, Token.GasToken?.Symbol ?? ''))
     return false
   }
@@ -328,12 +345,13 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     this.setState({ selectNonce: this.filledNonce })
   }
   protected override async renew(): Promise<void> {
-    // First: what gets its block meanwhile must not be missed
-    const { Token } = this
-    this.leaving = await Token.amountLeaving(this.typedNonce())
-    this.gasLeaving = await this.gasTakenByOthers()
+    await this.renewLeaving() // first: what gets its block meanwhile must not be missed
     await super.renew()
     this.fillNonce()
+  }
+  protected async renewLeaving(): Promise<void> {
+    this.leaving = await this.Token.amountLeaving(this.typedNonce())
+    this.gasLeaving = await this.gasTakenByOthers()
   }
   /** In the smallest unit: amounts and highest fees of what waits for a block. */
   protected async gasTakenByOthers(): Promise<BigNumber> {

@@ -434,6 +434,18 @@ test('a token doesn’t go behind a payment that takes the coin for its fee', as
   expect(await answers('1999900000000000000')).toEqual([false, expect.stringContaining('isn’t confirmed')])
 })
 
+test('a form names what can go beside payments that wait, and lets the user take their place', async () => {
+  const state = { inputAddress: other, inputAmount: '1', selectFeeRate: 5, selectGasLimit: '21000' }
+  const form = filled(new PaymentETHPage({ token: eth() } as never), state)
+  form['gasLeaving'] = BigNumber('1500000000000000000')
+  expect(form.amountProblem()).toMatch(/isn’t confirmed yet.* You can send up to 0\.499895 ETH/s)
+  expect(form['isNextEnabled'](), 'Next looks again').toBe(true)
+  install({ Alert: vi.fn() })
+  expect(await form['canPayFee']()).toBe(false)
+  expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe(form.amountProblem())
+  expect(filled(form, { inputAmount: '0.4' }).amountProblem()).toBeNull()
+})
+
 test('TRON tokens that a payment has just taken are not paid once more, which would fail and cost its fee', async () => {
   const own = { Address: 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH' }
   const token = Object.assign(coin(BlockchainDef.TOKEN_INFO.TRC20!.USDT!, '1000000000') as TRC20Token, own)

@@ -537,12 +537,17 @@ export abstract class PaymentPage<
   protected ownFee(): BigNumber | null {
     return null
   }
+  /** Of the balance in the amount's rule: what payments will take that wait for a block. */
+  protected get leavingSoon(): BigNumber {
+    return BigNumber(0)
+  }
   /** Names the most that can go beside the fee, or the fee where there is too little for that. */
   protected limitText(fee = this.ownFee()): string | null {
     const { Symbol } = this.Token
     const { balance, least = '0' } = this.amountRule()
-    if (!fee?.gt(0)) return null
-    const most = BigNumber(balance).minus(fee)
+    const taken = fee?.plus(this.leavingSoon)
+    if (!fee || !taken?.gt(0)) return null
+    const most = BigNumber(balance).minus(taken)
     // What waits for its block is the user's, too: "you have" would be untrue
     if (most.lte(0) || most.lt(least)) return this.whyHeld(BigNumber(least)) ? null : feeAlone(fee, balance, Symbol)
     return _t('paymentETHPage.upTo').replace('{}', () => formatRest(most, Symbol))
@@ -552,7 +557,8 @@ export abstract class PaymentPage<
     const { inputAmount } = this.state
     const { balance, least = '0' } = this.amountRule()
     const amount = Number(inputAmount) > 0 ? BigNumber(inputAmount) : BigNumber(0)
-    const isAboveLimit = amount.gt(0) && amount.plus(this.ownFee() ?? 0).gt(balance)
+    const taken = this.leavingSoon.plus(this.ownFee() ?? 0)
+    const isAboveLimit = amount.gt(0) && amount.plus(taken).gt(balance)
     if (this.isAmountBiggerThanBalance() || isAboveLimit) {
       const [held, limit] = [this.whyHeld(amount), this.limitText()]
       if (limit) return held ? `${held} ${limit}` : limit

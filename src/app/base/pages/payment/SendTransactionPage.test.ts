@@ -4,6 +4,7 @@ import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
+import { RefusedError } from '@nk/blockchain/model'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { openWorld } from '@test/world'
 import { UIMgr } from '../../ui/navigation/navigation'
@@ -342,6 +343,19 @@ test('an exchange payment of an earlier run is handed in again without its order
   coin.Transactions.push(transaction as never)
   page._tryToSendTransaction(transaction)
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
+})
+
+test.each([
+  ['transaction underpriced', {}, 'from the same coin to the same address'],
+  ['replacement transaction underpriced', {}, 'look at your transactions'], // another one has its place
+  ['transaction underpriced', { T2TDExchangeOrder: { notePayment() {} } }, 'look at your transactions'],
+])('a lost payment that is refused as “%s” %j leads on: to send it again might never end', async (data, more, says) => {
+  const isLost = { readDetails: () => Promise.reject(new RefusedError('')), findUnlisted: async () => 'unlisted' }
+  const { page, transaction } = open({ ...isLost, ...more })
+  coin.Transactions.push(transaction as never)
+  broadcast.mockImplementation((answer) => answer({ error: true, message: '', data }))
+  await page._tryToSendTransaction(transaction)
+  expect(shown()).toEqual([expect.stringContaining(says)])
 })
 
 test('after a refused exchange its form asks for the rate, also where the phone’s own way back has led there', async () => {

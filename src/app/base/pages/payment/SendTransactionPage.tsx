@@ -11,9 +11,11 @@ import { addressInLink, plainAddress } from '@core/plainAddress'
 import { LIMIT, MINUTE } from '@core/spans'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { createTransactionFromQRCodeTxObj, type SignedTxInfo } from '@nk/blockchain/chain/signedOutside'
+import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, Crystal, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { type Nonces, standingOf } from '@nk/blockchain/payment/nonces'
+import { isTooCheap } from '@nk/blockchain/payment/isReason'
 import { mayBeOut } from '@nk/blockchain/payment/journals'
 import { payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockchain/payment/send'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
@@ -202,8 +204,19 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const { error, message, data, isUncertain } = reply
     const explained = (text: string) => (showsData && data ? withReason(text, data) : text)
     if (!error) return this._sendTxSuccessAlert(transaction)
+    if (isTooCheap(data) && this.isPayableAnew(transaction))
+      return this._sendTxErrorAlert(_t('sendTxPage.tooCheap'), _t('coinPage.unconfirmed'))
     if (isUncertain) return this._sendTxErrorAlert(message, _t('sendTxPage.unclear'))
     this._sendTxErrorAlert(explained(message))
+  }
+  /**
+   * The network has dropped it, and the next one takes its place. Not so at the exchange, whose order knows this one; and OKU
+   * leaves no fee to choose.
+   */
+  private isPayableAnew(transaction: BlockchainTransaction): boolean {
+    const { state, T2TExchangeOrder, T2TDExchangeOrder } = transaction
+    const coin = this._txToken(transaction)
+    return state === 'dropped' && !T2TExchangeOrder && !T2TDExchangeOrder && !!coin && !isNamed(coin, 'OKU')
   }
   /** Null, or why the service doesn't take it. */
   private async registerOrder(order: T2TDexOrderBase | null): Promise<string | null> {

@@ -135,6 +135,19 @@ test('each kind of payment has its questions, in this order', async () => {
   expect([await takes(thief), ask.mock.calls.length]).toEqual([false, 0])
 })
 
+test('a history that doesn’t come keeps a payment waiting for three seconds, and never holds it back', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const news = vi.spyOn(eth, 'getTransactionList').mockReturnValue(new Promise(() => {}))
+  const silent = {
+    waitFor: <T>(work: Promise<T>, { limit }: { limit?: number } = {}) =>
+      Promise.race([work, new Promise<never>((_, late) => void (limit && setTimeout(late, limit)))]),
+  }
+  const confirmed = confirmPayment(silent, build(friend, eth, '1000000000000000000'), 'payment')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([await confirmed, news.mock.calls.length]).toEqual([true, 1])
+})
+
 test('what leaves takes no other payment’s place unasked, and is sent again only knowingly', async () => {
   const waits = { isLocalSendTx: true, ReceiptStatus: 0, ConfirmBlock: 0, RawTxData: '00', Time: Date.now() }
   const earlier = (changes: object) => Object.assign(build(friend), { Hash: '0xe', ...waits, ...changes })

@@ -1,7 +1,7 @@
 import { agrees } from '@core/agrees'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
-import { DAY, LIMIT } from '@core/spans'
-import { Tools } from '@core/tools'
+import { DAY, LIMIT, MINUTE, SECOND } from '@core/spans'
+import { isRecent, Tools } from '@core/tools'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -100,17 +100,24 @@ function knownLike(address: string): string[] {
 /** Nodes keep what waits with a low fee for as long. */
 const FORTNIGHT = 14 * DAY
 
+/** Hardly a payment needs to wait for the news of a history. */
+const HISTORY_LIMIT = 3 * SECOND
+
 /** The same payment made before, as the network knows it now. */
 async function earlierPayment(page: Host, payment: Payment): Promise<BlockchainTransaction | null> {
   // Without news the question says what the phone knows
-  const ask = (news: Promise<unknown>) =>
+  const ask = (news: Promise<unknown>, limit: number = LIMIT.usual) =>
     page
-      .waitFor(news, { busy: _t('common.refreshing'), limit: LIMIT.usual })
+      .waitFor(news, { busy: _t('common.refreshing'), limit })
       .catch((error: unknown) => console.log('no news of earlier payments: ', error))
   const coins = coinsOfPhone().filter((coin) => isSameCoin(payment, { Coin: coin }))
   const payer = payment.FromAddress ?? payment.Coin?.Address
-  const shared = coins.filter((coin) => coin.hasPartners && Tools.isSameAddress(coin.Address, payer))
-  if (shared.length > 0) await ask(Promise.all(shared.map((coin) => coin.getTransactionList(true))))
+  // Partners pay with it, too, or another phone with the same words. Mostly the coin's page has just asked
+  const paying = coins.filter((coin) => Tools.isSameAddress(coin.Address, payer))
+  const isShared = paying.some(({ hasPartners }) => hasPartners)
+  const behind = isShared ? paying : paying.filter((coin) => !isRecent(coin.TransListUpdateTime ?? 0, MINUTE))
+  if (behind.length > 0)
+    await ask(Promise.all(behind.map((coin) => coin.getTransactionList(true))), isShared ? LIMIT.usual : HISTORY_LIMIT)
   const sent = readEach(coins, (coin) => {
     coin.transactionsSince(Date.now() - FORTNIGHT)
     return coin.AllTransactions

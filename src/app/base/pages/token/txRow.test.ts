@@ -8,7 +8,7 @@ import type { Source } from '@nk/blockchain/model'
 import { OrderStatus } from '@function_module/exchange/order'
 import { T2TDexOrderBase } from '@function_module/exchange/T2TDexOrderBase'
 import { openWorld } from '@test/world'
-import { txRoute, txRow, whyUnpaid } from './txRow'
+import { feeOf, txRoute, txRow, whyUnpaid } from './txRow'
 
 const [A, B] = ['0x9858effd232b4033e47d90003d41ec34ecaeda94', '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f']
 const STRANGERS = 'Strangers can make such entries. Don’t copy the address.'
@@ -65,6 +65,7 @@ test.each([
   const coin = createCoinWithInfo({ Name, WalletID: eth.WalletID })!
   const dead = coin.newTransaction({ FromAddress: A, ToAddress: B, isLocalSendTx: true, ReceiptStatus: 2 })!
   expect(whyUnpaid(dead)).toContain(why)
+  expect(feeOf(Object.assign(dead, { TxFee: '700' }))).toBeNull()
 })
 
 test.each([
@@ -96,12 +97,15 @@ test('a payment that the network doesn’t have isn’t told as one that is on i
   expect(txRow(eth, paid, ended).state).toBe('accepted')
 })
 
-test('what moved no TRX is no payment to oneself', () => {
-  const own = { FromAddress: A, ToAddress: A, TxType: BlockchainDef.TX_TYPE.TRXTX }
+test.each([
+  ['to oneself', A, 'SELF'],
+  ['to nobody', '0x0', 'SEND'],
+])('what paid no TRX is no payment %s', (_, ToAddress, direction) => {
+  const own = { FromAddress: A, ToAddress, TxType: BlockchainDef.TX_TYPE.TRXTX }
   const shown = {
-    ShowToAddress: A,
+    ShowToAddress: ToAddress,
     ShowFromAddress: A,
-    TxDirection: () => 'SELF',
+    TxDirection: () => direction,
     AmountString: () => ({ defaultUnit: '0' }),
   }
   const fee = { TxFeeString: { defaultUnit: '100' }, feeSymbol: 'TRX', ReceiptStatus: 1 }

@@ -50,10 +50,10 @@ export function whyUnpaid(transaction: BlockchainTransaction): string | null {
   return _t(transaction.givesWayAfter === Infinity ? 'sendTxPage.expired' : 'sendTxPage.replaced')
 }
 
-/** TRON lets nobody pay TRX to themselves: such a row has changed the account's keys or staked, and moved no coin. */
+/** No TRX can be paid to oneself, or to nobody: such a row has changed the account's keys or staked. */
 export const changesAccount = ({ TxType, FromAddress, ToAddress }: BlockchainTransaction): boolean => {
   const { TRXTX, MultiKeyTRXTX }: Readonly<Record<string, string | undefined>> = BlockchainDef.TX_TYPE
-  return [TRXTX, MultiKeyTRXTX].includes(TxType) && Tools.isSameAddress(FromAddress, ToAddress)
+  return [TRXTX, MultiKeyTRXTX].includes(TxType) && (ToAddress === '0x0' || Tools.isSameAddress(FromAddress, ToAddress))
 }
 
 /**
@@ -79,7 +79,8 @@ export const looksLikeAddress = (text: string): boolean =>
   /^(0x[0-9a-f]+|([a-z]+:)?[a-z0-9]{20,}|coin ?base)$/i.test(text)
 
 function partyOf(transaction: BlockchainTransaction, tone: TxRow['tone']): string {
-  if (tone === 'self') return _t(changesAccount(transaction) ? 'coinPage.changesAccount' : 'coinPage.txDirection_Self')
+  if (changesAccount(transaction)) return _t('coinPage.changesAccount')
+  if (tone === 'self') return _t('coinPage.txDirection_Self')
   const address = tone === 'send' ? transaction.ShowToAddress : transaction.ShowFromAddress
   if (!looksLikeAddress(address)) return ''
   const name = Tools.isSameAddress(address, Fomo3D) ? 'Fomo3D' : shortAddress(address)
@@ -94,6 +95,8 @@ function isContractCall({ TxType }: BlockchainTransaction, amount: string): bool
 
 /** The network says what it took once the transaction is in a block: until then, the most that it may take. */
 export function feeOf(transaction: BlockchainTransaction): { text: string; isMost: boolean } | null {
+  // What no block has taken costs nothing. For a contract's account another wallet has paid
+  if (whyUnpaid(transaction) || transaction.Coin?.BelongToWallet?.isMultisigAccount) return null
   const fee = transaction.TxFeeString.defaultUnit
   const isMost = fee === '0' && receiptStateOf(transaction) === 'pending' && !transaction.ConfirmBlock
   const amount = isMost ? transaction.MaxFeeString?.defaultUnit : fee

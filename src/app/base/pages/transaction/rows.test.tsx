@@ -201,6 +201,11 @@ test('a note is shown again, also that of an earlier version, and its other rema
   ])
 })
 
+test('what pays nobody names no receiver', () => {
+  const update = new TransactionTRX({ FromAddress: SATOSHI, ToAddress: '0x0' })
+  expect(partiesOf(update, null, 'TransactionDetailPageTRX').to).toEqual([])
+})
+
 test('a DOT transfer lists its receivers in place of one amount', () => {
   const receivers = [
     { toAddress: FINNEY, amount: '15000000000' },

@@ -93,7 +93,7 @@ export const noteRow = ({ note }: BlockchainTransaction): Row | null =>
 
 const addresses = ({ ShowFromAddress, ShowToAddress }: BlockchainTransaction): Parties => ({
   from: [{ address: ShowFromAddress }],
-  to: [{ address: ShowToAddress }],
+  to: ShowToAddress === '0x0' ? [] : [{ address: ShowToAddress }], // it pays nobody
 })
 
 // EVM chains

@@ -41,6 +41,7 @@ export class PaymentURETHPage extends PaymentETHPage {
   /** All is in the request: the phone needs no network. */
   protected override estimate(): void {}
   protected override async renew(): Promise<void> {}
+  protected override async renewLeaving(): Promise<void> {}
   override setInputAddress(address: string): void {
     super.setInputAddress(address && chainAddressToHumanAddress(this.Token.BelongToChain, address))
   }

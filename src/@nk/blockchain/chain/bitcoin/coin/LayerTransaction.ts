@@ -5,6 +5,7 @@ import { ask, type Source, take, unlessRefused } from '../../../model'
 import { lastSaidOf, noteSaid } from '../../../payment/lookUp'
 import type { Found } from '../../../payment/state'
 import type { TxDirection } from '../../registry'
+import type { ValueRecord } from '../../units'
 import { TransactionBTC } from '../../utxo/TransactionBTC'
 import type { UtxoCoin } from '../../utxo/UtxoCoin'
 import type { NorvikBTCNetwork } from '../BTCNetwork'
@@ -37,6 +38,10 @@ export abstract class LayerTransaction extends TransactionBTC {
       .shiftedBy(-this.TokenDecimal)
       .toFixed()
     return { defaultUnit, minimumUnit: amount ?? '0' }
+  }
+  /** Tokens travel with the smallest output that nodes pass on. */
+  override get PostageString(): ValueRecord {
+    return this.chain.formatValue(this.chain.dust)
   }
   protected override get spentCoin() {
     return this.Coin?.GasToken as UtxoCoin | null

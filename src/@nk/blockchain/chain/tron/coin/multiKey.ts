@@ -1,6 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t, StoreMgr } from '@core/globals'
-import { HOUR } from '@core/spans'
 import { pause, Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take, UncertainError } from '../../../model'
@@ -14,8 +13,6 @@ import type { MultiKeyTransfer } from './multiKeyTransfers'
 
 /** What the chain takes for a permission update, in TRX. */
 export const ACTIVATION_FEE = 100
-/** So long a block can take a permission update, and a data server may tell the permissions from before. */
-export const UPDATE_LIFETIME = HOUR
 const BLOCK_TIME = 3000
 /** So many blocks may pass until a data server knows of an update. */
 const MOST_BLOCKS = 5
@@ -231,6 +228,7 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
   /**
    * Each update costs the whole fee: none goes to an active account, and as long as one can arrive it is sent again as it
    * was. Also after a refusal, since the server may have passed it on.
+   * @param hex signed just now
    */
   async sendActivation(hex: string): Promise<void> {
     const { client } = this
@@ -238,8 +236,9 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
     if (await this.checkActivation()) return
     // On disk before it goes out: the app may end before the answer
     const [store, key] = [StoreMgr.AppAsyncStore, `MultiKeyActivation-${this.Address}`]
-    const kept = Tools.JSONParse<{ hex: string; time: number }>(await store.load({ key }).catch(() => null))
-    const update = kept && Date.now() - kept.time < UPDATE_LIFETIME ? kept : { hex, time: Date.now() }
+    const kept = Tools.JSONParse<{ hex: string }>(await store.load({ key }).catch(() => null))
+    const { MultiKeyTRXHelper: helper } = await import('../MultiKeyTRXHelper')
+    const update = kept && helper.canStillArrive(kept.hex, hex) ? kept : { hex }
     await store.save({ key, data: JSON.stringify(update) })
     await ask<string>((callback) => client.sendRawTx(update.hex, callback))
     this.expectNewBalance()
