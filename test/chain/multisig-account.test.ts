@@ -120,7 +120,7 @@ test('nobody is told an account’s address before the chain has it. Then pages 
   const code = filled(new QRPaymentReceiptPage({ wallet: account }), {})
   code.componentDidMount()
   onTestFinished(() => code.componentWillUnmount())
-  const told = () => [site.currentAddress, code.state.QRCodeText, account.ShowToken!.ShowAddress]
+  const told = () => [site.currentAddress, code.QRCodeText, account.ShowToken!.ShowAddress]
   const details = new MultisigAccountInfoPage({ account })
   const question = vi.spyOn(details, 'showAlert').mockReturnValue()
   details._onDeleteAccountButtonClicked()
