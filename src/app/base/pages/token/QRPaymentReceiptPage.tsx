@@ -114,7 +114,7 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
           placeholder="0"
           value={inputAmount}
           onChange={(text) => this.onInputAmountChanged(text)}
-          isWrong={whyUnclear(inputAmount) !== null}
+          isWrong={this.problem !== null}
           coin={
             <button type="button" className="chip" onClick={() => this.chooseCurrency()}>
               {unit}
@@ -140,11 +140,15 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
     )
   }
 
+  /** Why the code asks for no amount, though one is typed. */
+  private get problem(): string | null {
+    const { token, currency, inputAmount } = this.state
+    const lacksPrice = token && currency !== 'coin' && !priceOf(token, currency)
+    return whyUnclear(inputAmount) ?? (lacksPrice ? _t('qrPaymentReceiptPage.haveNoTokenPriceMsg') : null)
+  }
   private renderExchangeRate(token: BlockChainCoin): ReactNode {
-    const { currency, inputAmount } = this.state
-    const price = priceOf(token, currency)
-    const hasPrice = currency === 'coin' || price > 0
-    const problem = whyUnclear(inputAmount) ?? (hasPrice ? null : _t('qrPaymentReceiptPage.haveNoTokenPriceMsg'))
+    const { currency } = this.state
+    const { problem } = this
     if (problem)
       return (
         <span role="alert">
@@ -157,7 +161,7 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
       <small>
         {_t('qrPaymentReceiptPage.exchangeToken')} <Amount text={BigNumber(this.amount).toFixed()} /> {token.Symbol}
         {' · '}
-        {_t('qrPaymentReceiptPage.exchangeRate')} <Amount text={String(price)} /> {currency}
+        {_t('qrPaymentReceiptPage.exchangeRate')} <Amount text={String(priceOf(token, currency))} /> {currency}
       </small>
     )
   }
