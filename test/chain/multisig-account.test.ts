@@ -3,6 +3,7 @@ import {
   SignDAduriMultisigTxHashPage,
 } from '@app/base/pages/multisigDAduriToken/paymentSignPages'
 import { MultisigAccountInfoPage } from '@app/base/pages/multisigDAduriToken/MultisigAccountInfoPage'
+import { WhatToSend } from '@app/base/pages/token/AddressCaveat'
 import { QRPaymentReceiptPage } from '@app/base/pages/token/QRPaymentReceiptPage'
 import { DAppWebPage } from '@app/base/pages/webPages/DAppWebPage'
 import { multisigWalletQRCoder, type SharedAccount } from '@coldwallet/qr/multisig'
@@ -13,9 +14,12 @@ import { multisigAccountManager } from '@nk/blockchain/multisig/manager'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
+import { autoTag } from '@nk/blockchain/multisig/partners'
 import { checkPayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { coinFromStore } from '@nk/blockchain/chain/supportedCoins'
+import { OBWallet } from '@nk/blockchain/wallet/WatchedWallet'
+import { renderToStaticMarkup } from 'react-dom/server'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createPublicClient, encodeAbiParameters, http, parseAbi, parseAbiParameters, parseEther, toHex } from 'viem'
 import type { Address, Hex } from 'viem'
@@ -89,8 +93,13 @@ test('a TRON account is created, keeps its version over a restart, and is found 
   expect(await moduleOf('Tron').findAccountsOfPartner(coinsOf('Tron')[1]!.Address!)).toEqual([])
   WalletMgr.MultisigAccountMgr.UnShowMultisigAccountsKeys = []
   AppSetting.setting.AutoAddUnbindToken = true
+  const friend = { Name: 'Tron TRX', Address: coinsOf('Tron')[0]!.Address }
+  const observer = await OBWallet.create({ name: 'A friend', tokenList: [friend] })
+  const asked = vi.spyOn(moduleOf('Tron'), 'findAccountsOfPartner')
+  observer.addUnbindMultisigAccount(() => {})
   const searches = wallets.slice(1).map((wallet) => new Promise((found) => wallet.addUnbindMultisigAccount(found)))
   await Promise.all(searches)
+  expect(asked.mock.calls.flat(), 'those of a friend are not the user’s').not.toContain(friend.Address)
   expect(WalletMgr.MultisigAccounts).toMatchObject([
     { Address: account.Address, Threshold: 2, Version: '1.0.0', isConfirmed: true },
   ])
@@ -105,8 +114,14 @@ test('a TRON account is created, keeps its version over a restart, and is found 
   found!.changeInfo({ Partners: Partners.with(0, { Address: account.Address }) })
   await found!.updateMultisigPartnerSetting()
   expect(found!.hasUnseenPartners).toBe(true)
-  found!.changeInfo({ Partners: Partners.map(({ Address }) => ({ Address, Tag: Address.slice(0, 10) })) })
-  expect((await afterRestart(found!)).hasUnseenPartners).toBe(true)
+  const strangers = Partners.map(({ Address }) => ({ Address: Address.replace('T', 'S') }))
+  for (const [all, isUnseen] of [
+    [Partners, true],
+    [strangers, false], // the user has added it to watch it, and left the labels as they were offered
+  ] as const) {
+    found!.changeInfo({ Partners: all.map(({ Address }) => ({ Address, Tag: autoTag(Address) })) })
+    expect((await afterRestart(found!)).hasUnseenPartners).toBe(isUnseen)
+  }
   found!.changeInfo(configOf('Tron'))
   expect(await told()).toEqual([false, account.Address, account.Address])
 })
@@ -120,7 +135,7 @@ test('nobody is told an account’s address before the chain has it. Then pages 
   const code = filled(new QRPaymentReceiptPage({ wallet: account }), {})
   code.componentDidMount()
   onTestFinished(() => code.componentWillUnmount())
-  const told = () => [site.currentAddress, code.state.QRCodeText, account.ShowToken!.ShowAddress]
+  const told = () => [site.currentAddress, code.QRCodeText, account.ShowToken!.ShowAddress]
   const details = new MultisigAccountInfoPage({ account })
   const question = vi.spyOn(details, 'showAlert').mockReturnValue()
   details._onDeleteAccountButtonClicked()
@@ -134,6 +149,10 @@ test('nobody is told an account’s address before the chain has it. Then pages 
   expect(told()).toEqual([account.Address, account.Address, account.Address])
   details._onDeleteAccountButtonClicked()
   expect(question.mock.lastCall![1]).toContain('stay on the chain')
+  const advice = () => renderToStaticMarkup(WhatToSend({ coin: account.ShowToken! }))
+  expect(advice()).toContain('paying from it takes several signatures')
+  vi.spyOn(RedEvave.WalletMgr, 'AllHDWallets', 'get').mockReturnValueOnce([])
+  expect(advice(), 'the partners’ wallets are on other phones').toContain('You can only watch it')
 })
 
 test('of a code only what the chain says too is added, with the version of the factory that knows the account', async () => {

@@ -107,7 +107,7 @@ test('a code asks for one whole token, whatever the server said that found it', 
   onTestFinished(() => page.componentWillUnmount())
   await vi.waitFor(() => expect(page.state.token?.Decimal).toBe(8)) // it has begun anew
   page.onInputAmountChanged('1')
-  const code = QRScanMgr.PaymentQRManager.decodeQRString(page.state.QRCodeText)
+  const code = QRScanMgr.PaymentQRManager.decodeQRString(page.QRCodeText)
   expect(code).toMatchObject({ tx: { Amount: String(10n ** 8n) } })
 })
 

@@ -87,6 +87,9 @@ test('the creator activates the account with its own key, and the partners learn
   await StoreMgr.readHistories()
 
   expect(await account(1).checkActivation()).toBe(false)
+  // It must get TRX before it can be activated
+  const told = () => [account(), token()].map(({ ShowAddress, addressCaveat }) => [ShowAddress, addressCaveat])
+  expect(told()).toEqual([0, 1].map(() => [Address, 'inactive']))
   await expect(partner(1).signMultiKeyTRXUpdatePermissions(account(1), PASSWORD)).rejects.toThrow('Only the wallet')
   await expect(partner(0).signMultiKeyTRXUpdatePermissions(account(), 'wrong')).rejects.toThrow(
     _t('common.walletAccountPwIncorrect'),
@@ -114,6 +117,7 @@ test('the creator activates the account with its own key, and the partners learn
     ],
   })
   expect([account().isActivity, await account(1).checkActivation()]).toEqual([true, true])
+  expect(told()).toEqual([0, 1].map(() => [Address, null]))
 
   // The update has used the account's bandwidth, not that of the wallet's own TRX
   const own = partner(0).HoldingChainCoinTRX!

@@ -10,7 +10,7 @@ import { fakeCamera } from '../peers/fakeCamera'
 import { cardReader, issuedCard } from '../peers/keyCard'
 import { PASSWORD, recoverWallet } from '../wallet'
 import { bindCard, giveCardPassword } from './cards'
-import { readShownCodes } from './codes'
+import { bindDevice, readShownCodes } from './codes'
 import { topPage } from './locators'
 
 const friend = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
@@ -157,4 +157,12 @@ test('an NFT leaves a key card and an offline device, too', async () => {
     camera.see(...device.answer(await readShownCodes(page)))
     await button('Scan the answer').click()
   })
+
+  await bindDevice(page, camera, coldDevice(2))
+  await page.getByRole('button', { name: /^ETH/ }).first().click()
+  await topPage(page).getByRole('tab', { name: 'NFTs' }).click()
+  await topPage(page)
+    .getByRole('button', { name: /^Ticket/ })
+    .click()
+  await topPage(page).getByText('Your offline device can’t send this coin').waitFor()
 })

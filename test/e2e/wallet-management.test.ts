@@ -213,6 +213,7 @@ test('coins are switched off and on: at the derived address, or at one that the 
   await answer(app, 'Which address')
   await toggle('USDT (ERC20)').click()
   await shows('USDT (ERC20)', true)
+  expect(await toggle('XMR').isDisabled()).toBe(true) // without a key nobody sees what such an address gets
   await app.restart()
   expect(await held(app)).toMatchObject({ 'Ethereum ETH': ETH })
 })

@@ -67,9 +67,13 @@ export interface BlockChainCoin extends Kinds {
 /**
  * An "outdated" address is no longer valid. One from a backup code is "unchecked" until the wallet's password has derived
  * it anew, or "uncompared" where no password can. That of a contract account is "unconfirmed" until the chain has the
- * account and, if it was found by itself, "unseen" until the user has seen the partners.
+ * account and, if it was found by itself, "unseen" until the user has seen the partners. An "inactive" account of several
+ * keys keeps what it gets until its activation, which it pays for itself.
  */
-export type AddressCaveat = 'testChainOnly' | 'outdated' | 'unchecked' | 'uncompared' | 'unconfirmed' | 'unseen' | null
+export type AddressCaveat =
+  'testChainOnly' | 'outdated' | 'unchecked' | 'uncompared' | 'unconfirmed' | 'unseen' | 'inactive' | null
+/** With these the address is handed out, and a warning stands beside it. */
+const warnings: readonly AddressCaveat[] = ['testChainOnly', 'uncompared', 'inactive']
 
 /**
  * What may still hang on a coin: it is an account shared with partners; payments wait for signatures, or for their block;
@@ -188,7 +192,7 @@ export class BlockChainCoin<
   /** Null for one that must not be handed to anybody. */
   get ShowAddress(): string | null {
     const { addressCaveat: caveat } = this
-    return !caveat || caveat === 'testChainOnly' || caveat === 'uncompared' ? this.Address : null
+    return !caveat || warnings.includes(caveat) ? this.Address : null
   }
   /** What speaks against receiving at the address. */
   get addressCaveat(): AddressCaveat {

@@ -23,7 +23,7 @@ test('prices come in batches, in bitcoin too, and once in two seconds', async ()
   const { CoinPriceMgr } = RedEvave.Blockchain
   const table = await CoinPriceMgr.getLastCoinPrice()
   expect(asked[0]).toHaveLength(10)
-  expect(table.ETH).toEqual({ USD: 3200, CNY: 23040, JPY: 480000, BTC: '0.05' })
+  expect(table.ETH).toMatchObject({ USD: 3200, CNY: 23040, JPY: 480000, BTC: '0.05' })
   expect(table.Y).toMatchObject({ USD: '0.2000', CNY: '1.4400', JPY: '30.0000' })
   const before = asked.length
   expect(await CoinPriceMgr.getLastCoinPrice(['TRX'])).toBe(CoinPriceMgr.prices('CoinPrice'))

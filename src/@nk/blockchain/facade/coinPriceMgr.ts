@@ -1,7 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { AppConfig, StoreMgr } from '@core/globals'
 import { MultilineHttpRequest } from '@core/httpRequest'
-import { SECOND } from '@core/spans'
+import { DAY, SECOND } from '@core/spans'
 import { isRecent } from '@core/tools'
 import { chains } from '../chain/chains'
 import { supportCoinSymbolList } from '../chain/supportedCoins'
@@ -11,7 +11,12 @@ export interface Price {
   readonly CNY: number | string
   readonly JPY: number | string
   readonly BTC?: string
+  /** When the service told it, in milliseconds. Those that earlier builds have stored lack it. */
+  readonly time?: number
 }
+/** The phone keeps prices for months, each until another one comes. */
+export const isOfToday = ({ time = 0 }: Price): boolean => isRecent(time, DAY)
+
 export type PriceTable = Readonly<Record<string, Price | undefined>>
 
 /** The tables of prices. Three chains have their own: their tokens have the names of others. */
@@ -65,8 +70,8 @@ function readPrices(data: unknown, symbols: readonly string[] = Object.keys(Obje
   const prices = Object(data) as Readonly<Record<string, Price | undefined>>
   return Object.fromEntries(
     symbols.flatMap((symbol) => {
-      const { USD, CNY, JPY } = Object(prices[symbol]) as Price
-      return [USD, CNY, JPY].every(isAmount) ? [[symbol, { USD, CNY, JPY }]] : []
+      const { USD, CNY, JPY, time } = Object(prices[symbol]) as Price
+      return [USD, CNY, JPY].every(isAmount) ? [[symbol, { USD, CNY, JPY, time }]] : []
     }),
   )
 }
@@ -173,9 +178,12 @@ export class coinPriceMgr extends MultilineHttpRequest {
   }
 
   private merge(domain: PriceDomain, prices: Record<string, Price>): void {
-    const table: Record<string, Price | undefined> = { ...this.tables[domain], ...prices }
+    const table: Record<string, Price | undefined> = { ...this.tables[domain] }
+    const time = Date.now()
+    for (const [symbol, price] of Object.entries(prices)) table[symbol] = { ...price, time }
     const { USDT } = table
-    if (domain === 'CoinPrice' && USDT) table.Y = { USD: fifth(USDT.USD), CNY: fifth(USDT.CNY), JPY: fifth(USDT.JPY) }
+    if (domain === 'CoinPrice' && USDT)
+      table.Y = { ...USDT, USD: fifth(USDT.USD), CNY: fifth(USDT.CNY), JPY: fifth(USDT.JPY) }
     this.use(domain, table)
     const data = JSON.stringify(this.tables[domain])
     StoreMgr.AppAsyncStore.save({ key: domains[domain].storeKey, data }).catch((error: unknown) =>
@@ -202,7 +210,7 @@ export class coinPriceMgr extends MultilineHttpRequest {
   /** The price of one whole token, 0 while it is unknown. */
   checkoutTokenPrice(
     token: { readonly BelongToChain: string; readonly Symbol: string },
-    currency: keyof Price,
+    currency: keyof Omit<Price, 'time'>,
   ): number | string {
     return this.pricesOfChain(token.BelongToChain)[shortName(token.Symbol)]?.[currency] || 0
   }

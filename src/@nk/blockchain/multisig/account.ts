@@ -21,6 +21,7 @@ import { isLost, NorvikDAduriMultisigTxOrder as Order } from './order'
 import {
   autoName,
   autoTag,
+  isOwnAddress,
   type Partner,
   type PartnerWallet,
   partnerWallets,
@@ -234,10 +235,14 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
     this.updatePureProperty({ Name, Partners: JSON.stringify(Partners), Threshold })
     sendAppEvent(APP_EVENT.MultisigAccountInfoChange, this)
   }
-  /** Earlier builds gave each partner a tag when they found an account, also the user, whose own has the wallet's name. */
+  /**
+   * Earlier builds gave each partner a tag when they found an account, also the user, whose own has the wallet's name. Where the
+   * user is none of them, they have added the account to watch it, and left the tags as they were offered.
+   */
   private forgetAutoTags(): void {
-    const { Name, Address: own, Partners } = this
-    if (Name === autoName(own) && Partners.every(({ Address, Tag }) => Tag === autoTag(Address)))
+    const { Name, Address: own, Partners, BelongToChain } = this
+    const isAutomatic = Name === autoName(own) && Partners.every(({ Address, Tag }) => Tag === autoTag(Address))
+    if (isAutomatic && Partners.some(({ Address }) => isOwnAddress(BelongToChain, Address)))
       this.Partners = Partners.map(({ Address }) => ({ Address }))
   }
   /** Found by itself: anybody can make an account with the user as a partner, and take what comes there. */

@@ -1,6 +1,7 @@
 import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { NorvikDAduriMainToken } from '../chain/evm/coin'
+import type { CSWallet } from '../wallet/CSWallet'
 import type { HDWallet } from '../wallet/HDWallet'
 import type { WalletAccount } from '../wallet/WalletAccount'
 
@@ -29,15 +30,25 @@ export const payWallets = (chain: string): PayWallet[] =>
     return PayToken instanceof NorvikDAduriMainToken ? { PayWallet, PayToken } : []
   })
 
+/** For an address of several keys. Cards and older devices can't read what partners ask. */
+export const signsAsPartner = (wallet: WalletAccount): boolean =>
+  wallet.WalletType === 'HD' || (wallet.WalletType === 'Cold' && (wallet as CSWallet).QRCodeVersion >= 3)
+
+const holdersOf = (chain: string, address: string): WalletAccount[] =>
+  RedEvave.WalletMgr.WalletAccounts.filter((wallet) =>
+    [wallet.mainTokenOfChain(chain)].flat().some((coin) => Tools.isSameAddress(coin?.Address, address)),
+  )
+/** An observed wallet's address is somebody else's. */
+export const isOwnAddress = (chain: string, address: string): boolean =>
+  holdersOf(chain, address).some(({ WalletType }) => WalletType !== 'OB')
+
 /** Only a phone's keys sign orders: a device or a card of this phone that has the address would be a partner who can't. */
 export function isBeyondSigning(
   chain: string,
   address: string,
   signs = ({ WalletType }: WalletAccount) => WalletType === 'HD',
 ): boolean {
-  const holders = RedEvave.WalletMgr.WalletAccounts.filter((wallet) =>
-    [wallet.mainTokenOfChain(chain)].flat().some((coin) => Tools.isSameAddress(coin?.Address, address)),
-  )
+  const holders = holdersOf(chain, address)
   return !holders.some(signs) && holders.some(({ WalletType }) => WalletType !== 'OB')
 }
 

@@ -131,8 +131,12 @@ async function addFound(wallet: WalletAccount, chain: string, callback: (coins: 
   if (coins.length > 0) callback(coins)
 }
 
-/** The same for multisig accounts that name the wallet's main coins as partners. Those that were removed stay away. */
+/**
+ * The same for multisig accounts that name the wallet's main coins as partners. Those that were removed stay away, and those of
+ * an observed wallet are somebody else's.
+ */
 export function addUnbindMultisigAccount(wallet: WalletAccount, callback: (accounts: MultisigAccount[]) => void): void {
+  if (wallet.WalletType === 'OB') return
   for (const chain of registered.keys())
     bindAccounts(wallet, chain, callback).catch((error: unknown) =>
       console.log(`addUnbindMultisigAccount ${chain} error: `, error),

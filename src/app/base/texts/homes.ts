@@ -156,6 +156,12 @@ export const homes = {
       '您的離線裝置無法傳送此幣，收到的幣將無法轉出。',
       'お使いのオフラインデバイスでは、このコインを送金できません。受け取っても動かせません。',
     ],
+    inactive: [
+      'Nothing can be sent from this account until it is activated. That takes 100 TRX from it.',
+      '激活之前，此账户中的资产都无法转出。激活会从账户中扣除 100 TRX。',
+      '啟用之前，此帳戶中的資產都無法轉出。啟用會從帳戶中扣除 100 TRX。',
+      '有効化するまで、このアカウントからは何も送れません。有効化すると、ここから 100 TRX が引かれます。',
+    ],
     testChainOnly: [
       'This address and its keys work only on the local test chain. Real OKU cannot be sent to it.',
       '此地址及其密钥仅适用于本地测试链，无法接收真实的 OKU。',

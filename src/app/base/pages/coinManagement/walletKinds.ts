@@ -28,7 +28,12 @@ export const walletKinds: Readonly<Record<WalletType, WalletKind>> = {
   HD: { texts: 'manageHDWalletCoinPage', canToggle: () => true, address: 'derived', asks: 'always' },
   Cold: keysElsewhere,
   DUD: keysElsewhere,
-  OB: { texts: 'manageOBWalletCoinPage', canToggle: () => true, address: 'typed', asks: 'always' },
+  OB: {
+    texts: 'manageOBWalletCoinPage',
+    canToggle: ({ isMoneroChainToken }, isHeld) => isHeld || !isMoneroChainToken, // its address alone shows nothing
+    address: 'typed',
+    asks: 'always',
+  },
   MultisigAccount: {
     texts: 'manageHDWalletCoinPage',
     canToggle: ({ isGasToken }) => !isGasToken,

@@ -5,6 +5,7 @@ import { _t, RedEvave } from '@core/globals'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { signsAsPartner } from '@nk/blockchain/multisig/partners'
 import { NavBarPage } from '../../ui/BasePage'
 import { whyFailed } from '../../ui/whyFailed'
 import { AssetPageCreateReturn } from '../../ui/navigation/popReturn'
@@ -110,6 +111,9 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
     return (
       <>
         {!offer.isPartner && <Verdict title={this.whyNotPartner()} />}
+        {offer.isPartner && !signsAsPartner(RedEvave.CurrentWallet!) && (
+          <Verdict title={_t('MultisigEToken.noPartnerHere')} />
+        )}
         <Section title={_t('coinInformationPage.coinInfoTitle')} />
         <p className="card info">{_t('MultiSigBTC.compareKeys')}</p>
         {offer.cell}

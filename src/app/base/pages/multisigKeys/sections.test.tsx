@@ -9,6 +9,8 @@ import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
 import { BasePage } from '../../ui/BasePage'
+import { WhatToSend } from '../token/AddressCaveat'
+import { AddMultiSigTokenPage } from './AddMultiSigTokenPage'
 import { addCoins } from './cells'
 import { MultiKeyTRXInfoView } from './sections'
 import { CreateMultiKeyTRXPage } from './tronPages'
@@ -78,6 +80,30 @@ test('no key card, older device or shared account is a partner on TRON: it canâ€
     _t('MultisigEToken.cannotSign'),
     _t('MultisigEToken.isMultisigAddress'),
   ])
+})
+
+test('a wallet that canâ€™t sign for a shared TRON account says so, before it joins and beside the address', async () => {
+  await openWorld()
+  const [Address, own, partner] = [
+    'TPL66VK2gCXNCD7EJg9pgJRfqcRazjhUZY',
+    'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH',
+    'TB8JBJdVX7FSU9WsGPyvQ1i6gGWAhut65r',
+  ]
+  const keys = [own, partner].map((address) => ({ Address: address, Weight: 1 }))
+  const tokenInfo = { chain: 'Tron', address: Address, keys, threshold: 2, activeId: 2 }
+  const tokenList = [{ Name: 'Tron TRX', Address: own }]
+  for (const [qrCodeVersion, onlyWatches] of [
+    [2, true],
+    [3, false],
+  ] as const) {
+    const walletID = `0v${qrCodeVersion}`
+    const { WalletID } = await RedEvave.WalletMgr.importColdStorageWallet({ walletID, tokenList, qrCodeVersion })
+    const read = [
+      new AddMultiSigTokenPage({ tokenInfo }).renderPage(),
+      WhatToSend({ coin: new MultiKeyTRX({ Address, WalletID }) }),
+    ].map((page) => renderToStaticMarkup(page).includes('You can only watch it'))
+    expect(read).toEqual([onlyWatches, onlyWatches])
+  }
 })
 
 test('a shared address is added once the disk has it, or the user reads that there is no room', async () => {

@@ -5,8 +5,7 @@ import { Tools } from '@core/tools'
 import { ACTIVATION_FEE, MultiKeyTRX, type PartnerKey } from '@nk/blockchain/chain/tron/coin/multiKey'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import { isBeyondSigning } from '@nk/blockchain/multisig/partners'
-import type { CSWallet } from '@nk/blockchain/wallet/CSWallet'
+import { isBeyondSigning, signsAsPartner } from '@nk/blockchain/multisig/partners'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { MainButton } from '../../ui/MainButton'
@@ -26,10 +25,6 @@ interface CreateParams {
   coin: BlockChainCoin
   address: string | null
 }
-
-/** Cards and older devices can't read what partners ask. */
-const signsAsPartner = (wallet: WalletAccount) =>
-  wallet.WalletType === 'HD' || (wallet.WalletType === 'Cold' && (wallet as CSWallet).QRCodeVersion >= 3)
 
 /** Collects the partners' addresses, and derives the account's own from them. */
 export class CreateMultiKeyTRXPage extends HoldersPage<{ pageParams: CreateParams }> {

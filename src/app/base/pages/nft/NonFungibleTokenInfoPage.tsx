@@ -20,6 +20,7 @@ import { UIMgr } from '../../ui/navigation/navigation'
 import { PullRefresh } from '../../ui/lists/PullRefresh'
 import { refreshCoin } from '../payment/refreshCoin'
 import { MultisigTxOrderListPrompt } from '../multisigDAduriToken/MultisigTxOrderListPrompt'
+import { DeviceCaveat } from '../token/DeviceCaveat'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { RowView } from '../transaction/parts'
 import { NFTAnimationPlayerComp } from './animation'
@@ -167,6 +168,7 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
           )}
         </div>
         {this.renderOwnership()}
+        <DeviceCaveat coin={nft} />
         {nft.Description && (
           <div className="card nft-text">
             <small>{_t('NFTPage.makerSays')}</small>

@@ -3,7 +3,9 @@ import { _t } from '@core/globals'
 import { contractAccount } from '@nk/blockchain/chain/evm/source'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { signsAsPartner } from '@nk/blockchain/multisig/partners'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { TextKey } from '../../texts'
 import { chainTitle } from '../../ui/chainTitle'
 import './token.css'
 
@@ -26,14 +28,19 @@ export function networkTitle({ BelongToChain, BelongToWallet: wallet }: BlockCha
   return chainTitle(BelongToChain) + (line?.isMainNetwork === false ? ` (${line.NetworkName})` : '')
 }
 
+/** Of a shared account: whether it can be paid from here, and by how many. */
+function whoPays({ BelongToWallet: wallet }: BlockChainCoin): TextKey {
+  const account = contractAccount(wallet)
+  const canSign = account ? account.getPartnerWallets().length > 0 : !!wallet && signsAsPartner(wallet)
+  if (!canSign) return 'MultisigEToken.noPartnerHere'
+  return account?.Threshold === 1 ? 'MultiSigBTC.oneSignature' : 'receiptPage.sharedAccount'
+}
+
 /** Exchanges offer several networks for one address, and only one of them brings the money here. */
 export function WhatToSend({ coin }: { coin: BlockChainCoin }) {
-  const takesOne = contractAccount(coin.BelongToWallet)?.Threshold === 1
   return (
     <>
-      {coin.hasPartners && (
-        <p className="card info">{_t(takesOne ? 'MultiSigBTC.oneSignature' : 'receiptPage.sharedAccount')}</p>
-      )}
+      {coin.hasPartners && <p className="card info">{_t(whoPays(coin))}</p>}
       <p className="card info">
         {_t('receiptPage.manualMessagePart1')}
         {coin.Symbol.replace('MultiKey', '') /* payers don't know that name */}

@@ -20,7 +20,6 @@ import { AddressCaveat, WhatToSend } from './AddressCaveat'
 import { DeviceCaveat } from './DeviceCaveat'
 import {
   type AmountUnit,
-  askPrice,
   convertAmount,
   currencies,
   decimalsOf,
@@ -32,16 +31,15 @@ import {
 
 interface State {
   token: BlockChainCoin | null
-  QRCodeText: string
   /** As typed, in `currency`. */
   inputAmount: string
   currency: AmountUnit
-  /** Of one coin, in that currency. */
-  price: number
 }
 
-/** For so long a price holds. */
+/** An older one is asked for anew. */
 const PRICE_AGE = MINUTE
+
+const logNoPrice = (error: unknown) => console.log('no news of the price: ', error)
 
 const iconOf = (coin: BlockChainCoin) => (
   <CoinIcon image={coin.ShowIcon} symbol={coin.Symbol} chain={coin.Contract && imageOfChain(coin.BelongToChain)} />
@@ -55,21 +53,26 @@ interface Props {
 
 /** A code that asks for an amount of one of the wallet's coins. */
 export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
-  override state: State = { token: null, QRCodeText: '', inputAmount: '', currency: 'coin', price: 0 }
-  private pricedAt = 0
+  override state: State = { token: null, inputAmount: '', currency: 'coin' }
+
+  /** In whole coins, at the price that is known when the page is drawn. */
+  private get amount(): string {
+    const { token, inputAmount, currency } = this.state
+    return token ? convertAmount(inputAmount, token, currency) : '0'
+  }
+  get QRCodeText(): string {
+    const { token } = this.state
+    return token ? receiptText(this.amount, token) : ''
+  }
 
   override componentDidMount(): void {
     super.componentDidMount()
     const token = this.props.token ?? this.props.wallet?.LastQRPaymentToken
-    if (token) this.setState({ token, QRCodeText: receiptText('0', token) }, () => void this.checkDecimals(token))
+    if (token) this.setState({ token }, () => void this.checkDecimals(token))
     else if (this.props.wallet) this.runDelay(() => UIMgr.pop(), 500)
     this.keepPrice()
     // The chain may confirm the account while its page stands open
-    this.addEvent(APP_EVENT.MultisigAccountInfoChange, () => {
-      const { token: chosen, currency, inputAmount, price } = this.state
-      if (chosen)
-        this.setState({ QRCodeText: receiptText(convertAmount(inputAmount, chosen, currency, price), chosen) })
-    })
+    this.addEvent(APP_EVENT.MultisigAccountInfoChange, () => this.refreshPage())
   }
   protected override onFront(): void {
     void this.renewPrice()
@@ -87,8 +90,10 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
   }
 
   override renderPage(): ReactNode {
-    const { token, QRCodeText, inputAmount, currency } = this.state
+    const { token, inputAmount, currency } = this.state
     if (!token) return null
+    const { QRCodeText } = this
+    const asksForAmount = Number(this.amount) > 0
     const unit = currency === 'coin' ? token.Symbol : currency
     return (
       <>
@@ -109,7 +114,7 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
           placeholder="0"
           value={inputAmount}
           onChange={(text) => this.onInputAmountChanged(text)}
-          isWrong={whyUnclear(inputAmount) !== null}
+          isWrong={this.problem !== null}
           coin={
             <button type="button" className="chip" onClick={() => this.chooseCurrency()}>
               {unit}
@@ -123,10 +128,10 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
         {QRCodeText && (
           <div className="card center">
             <QRCode value={QRCodeText} logo={token.ShowIcon} />
-            {currency === 'coin' && Number(inputAmount) > 0 && (
+            {currency === 'coin' && asksForAmount && (
               <Amount text={BigNumber(inputAmount).toFixed()} unit={token.Symbol} /> // 1,500 may be meant as a thousand and a half, or as one and a half
             )}
-            <small>{_t(`qrPaymentReceiptPage.${Number(inputAmount) > 0 ? 'onlyThisApp' : 'scanToPayment'}`)}</small>
+            <small>{_t(`qrPaymentReceiptPage.${asksForAmount ? 'onlyThisApp' : 'scanToPayment'}`)}</small>
             <small>{payeeOf(token, this.props.wallet)}</small>
           </div>
         )}
@@ -135,56 +140,53 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
     )
   }
 
+  /** Why the code asks for no amount, though one is typed. */
+  private get problem(): string | null {
+    const { token, currency, inputAmount } = this.state
+    const lacksPrice = token && currency !== 'coin' && !priceOf(token, currency)
+    return whyUnclear(inputAmount) ?? (lacksPrice ? _t('qrPaymentReceiptPage.haveNoTokenPriceMsg') : null)
+  }
   private renderExchangeRate(token: BlockChainCoin): ReactNode {
-    const { currency, inputAmount, price } = this.state
-    const unclear = whyUnclear(inputAmount)
-    if (unclear)
+    const { currency } = this.state
+    const { problem } = this
+    if (problem)
       return (
         <span role="alert">
           <TriangleAlert />
-          <span>{unclear}</span>
+          <span>{problem}</span>
         </span>
       )
-    if (!price) return null
+    if (currency === 'coin') return null
     return (
       <small>
-        {_t('qrPaymentReceiptPage.exchangeToken')}{' '}
-        <Amount text={BigNumber(convertAmount(inputAmount, token, currency, price)).toFixed()} /> {token.Symbol}
+        {_t('qrPaymentReceiptPage.exchangeToken')} <Amount text={BigNumber(this.amount).toFixed()} /> {token.Symbol}
         {' · '}
-        {_t('qrPaymentReceiptPage.exchangeRate')} <Amount text={String(price)} /> {currency}
+        {_t('qrPaymentReceiptPage.exchangeRate')} <Amount text={String(priceOf(token, currency))} /> {currency}
       </small>
     )
   }
 
   onInputAmountChanged(typed: string): void {
-    const { token, currency, inputAmount, price } = this.state
+    const { token, currency, inputAmount } = this.state
     if (!token) return
     const amount = amountText(inputAmount, typed, decimalsOf(currency, token))
     if (amount === inputAmount) return this.refreshPage()
-    this.setState({
-      inputAmount: amount,
-      QRCodeText: receiptText(convertAmount(amount, token, currency, price), token),
-    })
+    this.setState({ inputAmount: amount })
     void this.renewPrice()
   }
-  /** The page may have stood open since yesterday. */
+  /** The page may have stood open since yesterday: then its price is gone before the answer comes. */
   private async renewPrice(): Promise<void> {
     const { token, currency } = this.state
-    if (!token || currency === 'coin' || isRecent(this.pricedAt, PRICE_AGE)) return
-    this.takePrice(token, currency, await askPrice(token, currency))
-  }
-  private takePrice(token: BlockChainCoin, currency: AmountUnit, price: number): void {
-    const { token: now, currency: unit, inputAmount } = this.state
-    if (!price || now !== token || unit !== currency) return
-    this.pricedAt = Date.now()
-    this.setState({ price, QRCodeText: receiptText(convertAmount(inputAmount, token, currency, price), token) })
+    if (!token || currency === 'coin' || isRecent(token.MarketPrice?.time ?? 0, PRICE_AGE)) return
+    this.refreshPage()
+    await token.updateMarketPrice().catch(logNoPrice)
+    this.refreshPage()
   }
 
   /** A change of coin or unit begins anew, with an empty field: a digit typed before a zero would count tenfold. */
-  private begin(token: BlockChainCoin, currency: AmountUnit = 'coin', price = 0): void {
+  private begin(token: BlockChainCoin, currency: AmountUnit = 'coin'): void {
     this.dismissPrompt()
-    this.pricedAt = Date.now()
-    this.setState({ token, currency, price, inputAmount: '', QRCodeText: receiptText('0', token) })
+    this.setState({ token, currency, inputAmount: '' })
   }
   /** With wrong ones the code would ask for a thousandth. */
   private async checkDecimals(token: BlockChainCoin): Promise<void> {
@@ -223,8 +225,13 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
   private chooseCurrency(): void {
     const { token, currency } = this.state
     if (!token) return
-    if (!priceOf(token, 'USD')) return this.alertNoPrice()
-    const priced = currencies.filter((code) => priceOf(token, code))
+    const { MarketPrice } = token // of any age: a tap asks for a new one
+    if (!Number(MarketPrice?.USD)) return this.alertNoPrice()
+    const priced = currencies.filter((code) => Number(MarketPrice?.[code]))
+    const rateIn = (code: (typeof currencies)[number]) => {
+      const price = priceOf(token, code)
+      return price ? `1 ${token.Symbol} = ${formatAmount(BigNumber(price).sd(6).toFixed(), code)}` : undefined
+    }
     this.showPrompt(
       <Sheet title={_t('qrPaymentReceiptPage.inputCurrency')}>
         <ChoiceRow
@@ -238,7 +245,7 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
             key={code}
             icon={<CoinIcon symbol={code} />}
             title={AppSetting.NameOfLegalCurrency(code)}
-            text={`1 ${token.Symbol} = ${formatAmount(BigNumber(priceOf(token, code)).sd(6).toFixed(), code)}`}
+            text={rateIn(code)}
             isChosen={currency === code}
             onPress={() => void this.takeCurrency(token, code)}
           />
@@ -248,14 +255,14 @@ export class QRPaymentReceiptPage extends NavBarPage<Props, State> {
   }
   private async takeCurrency(token: BlockChainCoin, currency: (typeof currencies)[number]): Promise<void> {
     this.dismissPrompt()
-    // The price servers may be ill: then the last known price will do, until they answer
-    const price = await this.waitFor(askPrice(token, currency), {
+    // The price servers may be ill: then the last price of today will do, until they answer
+    await this.waitFor(token.updateMarketPrice(), {
       busy: _t('common.refreshing'),
       limit: LIMIT.quick,
-      late: (answer) => this.takePrice(token, currency, answer),
-    }).catch(() => priceOf(token, currency))
+      late: () => this.refreshPage(),
+    }).catch(logNoPrice)
     if (!this.didMount) return
-    if (price) this.begin(token, currency, price)
+    if (priceOf(token, currency)) this.begin(token, currency)
     else this.alertNoPrice()
   }
   private alertNoPrice(): void {

@@ -2,6 +2,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Alert, AppConfig, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import { MultiKeyTRX } from '@nk/blockchain/chain/tron/coin/multiKey'
 import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
 import { UIMgr } from '../../ui/navigation/navigation'
@@ -85,6 +86,16 @@ test('a new account of several keys on TRON takes no partner from a backup code'
   expect(own()).toMatchObject(['CreateMultiKeyTRXPage', { pageParams: { address: Address } }])
   wallet.Unverified = [Address]
   expect(own()).toMatchObject(['CreateMultiKeyTRXPage', { pageParams: { address: null } }])
+})
+
+test('a pull asks whether a shared TRON account is active by now', async () => {
+  const wallet = RedEvave.walletWithID('0test')!
+  const account = new MultiKeyTRX({ Address: 'TBVrgzomBFaju7Cgw64ixuup69xUXU2nVd', WalletID: wallet.WalletID })
+  wallet.HoldingChainCoin = [account]
+  vi.spyOn(account, 'checkActivation').mockResolvedValue(true)
+  const refreshPage = vi.fn()
+  await Object.assign(new TokenHomePage_TRX({ token: account, wallet } as never), { refreshPage })._refreshTokenInfos()
+  expect(refreshPage).toHaveBeenCalledTimes(1)
 })
 
 test('nothing is moved to an OKU address that only a backup code has told', () => {

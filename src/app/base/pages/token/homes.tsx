@@ -269,16 +269,14 @@ export class TokenHomePage_XRP extends TokenHomePagePro {
 export class TokenHomePage_TRX extends SharedAccountHome {
   protected override readonly unfinishedChange = APP_EVENT.multiKeyTRXUnTransactionChange
 
-  override componentDidMount(): void {
-    super.componentDidMount()
-    void this.getMultiKeyTRXPermission()
-  }
-
   /** The multi-key account that the coin is, or that holds it. */
   private get account(): MultiKeyTRX | undefined {
     return this.props.wallet.HoldingChainCoinMultiKeyTrx.find(({ Address }) => Address === this.Token.Address)
   }
-  /** An account may have been activated from another phone. */
+  override _refreshOtherInfos(): void {
+    void this.getMultiKeyTRXPermission()
+  }
+  /** An account may have been activated from another phone, or the last answer was late. */
   async getMultiKeyTRXPermission(): Promise<void> {
     const { account } = this
     const wasActive = account?.isActivity

@@ -1,17 +1,20 @@
+import { renderToStaticMarkup } from 'react-dom/server'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig, BlockchainDef, QRScanMgr, RedEvave } from '@core/globals'
+import { DAY } from '@core/spans'
 import { pause } from '@core/tools'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { filled } from '@test/filled'
+import { restart } from '@test/restart'
 import { everyChain, openWorld } from '@test/world'
 import { prices as market } from '../../../../../dev/services'
 import { listen, type Server } from '../../../../../dev/servers'
 import { networkTitle } from './AddressCaveat'
 import { QRPaymentReceiptPage } from './QRPaymentReceiptPage'
-import { askPrice, convertAmount, decimalsOf, receiptCode, receiptText } from './receipt'
+import { convertAmount, decimalsOf, priceOf, receiptCode, receiptText } from './receipt'
 
-vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.mock('antd-mobile', () => ({ Input: 'input' })) // its styles need a bundler
 
 const ADDRESS = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
 let eth: BlockChainCoin
@@ -22,7 +25,7 @@ beforeEach(async () => {
 
 test('a currency becomes coins at the price of the moment, half up to the last decimal', () => {
   const prices = vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'pricesOfChain')
-  prices.mockReturnValue({ BTC: { USD: 3, CNY: 21, JPY: 450 } })
+  prices.mockReturnValue({ BTC: { USD: 3, CNY: 21, JPY: 450, time: Date.now() } })
   const btc = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.BTC })!
   expect(convertAmount('1', btc, 'USD')).toBe('0.33333333')
   expect(convertAmount('2', btc, 'USD')).toBe('0.66666667')
@@ -33,16 +36,31 @@ test('a currency becomes coins at the price of the moment, half up to the last d
 })
 
 const silent: Server = () => new Response(null, { status: 502 })
-async function priceBy(...servers: Server[]) {
+async function serve(...servers: Server[]) {
   const listening = await Promise.all(servers.map((server) => listen({ '/price': server })))
   onTestFinished(() => listening.forEach(({ close }) => close()))
   AppConfig.NetworkConfig.CoinPriceApiUrl = listening.map(({ url }) => `${url}/price/api`)
-  return askPrice(eth, 'USD')
+}
+async function priceBy(...servers: Server[]) {
+  await serve(...servers)
+  await eth.updateMarketPrice().catch(() => {})
+  return priceOf(eth, 'USD')
 }
 
-test('a code asks at the price of the server that answers, or at the last one that was heard', async () => {
+test('a code asks at the price of the server that answers, or at the last one that was heard today', async () => {
   expect(await priceBy(silent, market)).toBe(3200)
   expect(await priceBy(silent)).toBe(3200)
+
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 30 * DAY })
+  const { CoinPriceMgr } = RedEvave.Blockchain
+  await serve(market)
+  await CoinPriceMgr.getLastCoinPrice(['BTC']) // says nothing of other coins
+  await restart()
+  await RedEvave.Blockchain.CoinPriceMgr.loadCoinPriceFromStore()
+  const btc = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.BTC })!
+  expect([priceOf(btc, 'USD'), await priceBy(silent)]).toEqual([64000, 0])
+  expect(eth.MarketPrice, 'still tells about what the wallet is worth').toMatchObject({ USD: 3200 })
 })
 
 const read = (text: string) => QRScanMgr.PaymentQRManager.decodeQRString(text)
@@ -68,52 +86,61 @@ test('payers read the network on which the wallet looks: what comes over another
   expect(['Mainnet', 'Rinkeby'].map(titleOn)).toEqual(['Ethereum', 'Ethereum (Rinkeby)'])
 })
 
-test('a page that has stood open since yesterday asks at the price of today', async () => {
+/** With 320 dollars typed in, as long ago as that. */
+async function standing(ago: number) {
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - ago })
   await priceBy(market)
-  const page = filled(new QRPaymentReceiptPage({} as never), { token: eth, currency: 'USD', price: 1600 })
-  page.onInputAmountChanged('320')
-  const tx = { Amount: '100000000000000000' }
-  await vi.waitFor(() => expect(read(page.state.QRCodeText)).toMatchObject({ tx }))
-})
-
-test('a code that is left standing follows the price', async () => {
-  await priceBy(market)
-  vi.stubGlobal('window', globalThis)
-  vi.stubGlobal('document', new EventTarget())
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  onTestFinished(() => {
-    vi.useRealTimers()
-    vi.stubGlobal('document', undefined)
-  })
-  const page = filled(new QRPaymentReceiptPage({} as never), {
+  const page = filled(new QRPaymentReceiptPage({ wallet: RedEvave.walletWithID('0test')!, token: eth }), {
     token: eth,
     currency: 'USD',
-    price: 1600,
     inputAmount: '320',
   })
+  page.refreshPage = () => {}
+  expect(asked(page)).toBe('100000000000000000')
+  vi.useRealTimers()
+  return page
+}
+const asked = ({ QRCodeText }: QRPaymentReceiptPage) => Object(read(QRCodeText)).tx?.Amount
+/** Half of what a coin cost before. */
+const fallen: Server = () => ({ code: 200, data: { ETH: { USD: 1600, CNY: 11_520, JPY: 240_000 } } })
+
+test('a code that is left standing follows the price, and asks for no amount once none of today is known', async () => {
+  vi.stubGlobal('window', globalThis)
+  vi.stubGlobal('document', new EventTarget())
+  onTestFinished(() => void vi.stubGlobal('document', undefined))
+  const page = await standing(2 * DAY)
+  expect(page.QRCodeText).toBe(ADDRESS)
+  expect(renderToStaticMarkup(page.renderPage())).toContain('There is no price for this coin right now')
+  await serve(fallen)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   page.componentDidMount()
   vi.advanceTimersByTime(60_000)
   vi.useRealTimers()
-  const tx = { Amount: '100000000000000000' }
-  await vi.waitFor(() => expect(read(page.state.QRCodeText)).toMatchObject({ tx }))
+  await vi.waitFor(() => expect(asked(page)).toBe('200000000000000000'))
+})
+
+test('a page that has stood open for an hour asks at the price of now as soon as something is typed', async () => {
+  const page = await standing(3_600_000)
+  await serve(fallen)
+  page.onInputAmountChanged('640')
+  await vi.waitFor(() => expect(asked(page)).toBe('400000000000000000'))
 })
 
 test('a price that comes after the wait takes the place of the last known one, also in the code that is shown', async () => {
-  await priceBy(market)
+  const page = Object.assign(await standing(3_600_000), { didMount: true })
   vi.stubGlobal('window', globalThis)
   vi.useFakeTimers()
-  onTestFinished(() => void vi.useRealTimers())
-  const page = Object.assign(filled(new QRPaymentReceiptPage({} as never), { token: eth }), { didMount: true })
   vi.spyOn(eth, 'updateMarketPrice').mockImplementation(async () => {
     await pause(12_000)
-    vi.spyOn(eth, 'MarketPrice', 'get').mockReturnValue({ USD: 1600, CNY: 0, JPY: 0 })
+    vi.spyOn(eth, 'MarketPrice', 'get').mockReturnValue({ USD: 1600, CNY: 0, JPY: 0, time: Date.now() })
   })
   void page['takeCurrency'](eth, 'USD')
   await vi.advanceTimersByTimeAsync(11_000)
   page.onInputAmountChanged('320')
-  expect(read(page.state.QRCodeText)).toMatchObject({ tx: { Amount: '100000000000000000' } })
+  expect(asked(page)).toBe('100000000000000000')
   await vi.advanceTimersByTimeAsync(1000)
-  expect(read(page.state.QRCodeText)).toMatchObject({ tx: { Amount: '200000000000000000' } })
+  expect(asked(page)).toBe('200000000000000000')
 })
 
 test('a request for SOL counts in lamports, whatever the coin’s record says of its decimals', () => {

@@ -3,6 +3,7 @@ import { QRScanMgr } from '@core/globals'
 import { fewWords } from '@core/tools'
 import { tokenUnits } from '@nk/blockchain/chain/units'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { isOfToday } from '@nk/blockchain/facade/coinPriceMgr'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { Receipt } from '@coldwallet/qr/payment'
 import { listedName, shortAddress } from '../../ui/figures'
@@ -30,25 +31,16 @@ export type AmountUnit = 'coin' | (typeof currencies)[number]
 export const decimalsOf = (unit: AmountUnit, coin: BlockChainCoin): number =>
   ({ coin: coin.amountDecimals, USD: 2, CNY: 2, JPY: 0 })[unit]
 
-/** Of one coin; 0 while it is unknown. */
-export const priceOf = (coin: BlockChainCoin, unit: AmountUnit): number =>
-  unit === 'coin' ? 0 : Number(coin.MarketPrice?.[unit] ?? 0)
-
-/** The same as the price service says now. Without an answer, the last known price will do. */
-export async function askPrice(coin: BlockChainCoin, unit: AmountUnit): Promise<number> {
-  await coin.updateMarketPrice().catch((error: unknown) => console.log('no news of the price: ', error))
-  return priceOf(coin, unit)
+/** Of one coin. 0 where nobody has told it today: who is asked for dollars at an old price may pay half. */
+export function priceOf({ MarketPrice: price }: BlockChainCoin, unit: AmountUnit): number {
+  return unit !== 'coin' && price && isOfToday(price) ? Number(price[unit]) : 0
 }
 
 /** The typed amount in whole coins. */
-export function convertAmount(
-  typed: string,
-  coin: BlockChainCoin,
-  unit: AmountUnit,
-  price = priceOf(coin, unit),
-): string {
+export function convertAmount(typed: string, coin: BlockChainCoin, unit: AmountUnit): string {
   const amount = typed.replace(/^0\.$/, '0')
   if (unit === 'coin') return amount
+  const price = priceOf(coin, unit)
   if (!Number(amount) || !price) return '0'
   return BigNumber(amount).div(price).toFixed(coin.amountDecimals, BigNumber.ROUND_HALF_UP)
 }

@@ -1,6 +1,7 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
-import { AppConfig, RedEvave } from '@core/globals'
+import { AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { DAY } from '@core/spans'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { MultiKeyTRX } from '@nk/blockchain/chain/tron/coin/multiKey'
 import { openWorld } from '@test/world'
@@ -29,6 +30,25 @@ test('Export names the accounts that the backup code leaves out', async () => {
   wallet.HoldingChainCoin = [new MultiKeyTRX({ Address, WalletID: wallet.WalletID })]
   expect(RedEvave.WalletMgr.exportWalletAccountsInfos()).not.toContain(Address)
   expect(warning()).toBe('MultiKey Tron (TJRabP…RTv8)')
+})
+
+test('what wallets are worth by prices of another day says so, and is hidden with all amounts', async () => {
+  const { wallet } = await openWorld()
+  const coin = createCoinWithInfo({ Name: 'Ethereum ETH', WalletID: wallet.WalletID, Balance: `1${'0'.repeat(18)}` })!
+  wallet.HoldingChainCoin = [coin]
+  const price = vi.spyOn(coin, 'MarketPrice', 'get')
+  const shown = (age: number) => {
+    price.mockReturnValue({ USD: 1600, CNY: 11_520, JPY: 240_000, time: Date.now() - age })
+    const page = renderToStaticMarkup(new ManageWalletAccount({}).renderSubBottomPage())
+    return [!page.includes('----'), page.includes('out of date')]
+  }
+  AppSetting.setting._ShowCoinValue = 'USD'
+  expect([shown(0), shown(2 * DAY)]).toEqual([
+    [true, false],
+    [true, true],
+  ])
+  AppSetting.setting.ShowBalance = false
+  expect(shown(2 * DAY)).toEqual([false, false])
 })
 
 test('who deletes a wallet reads for which contract accounts nobody signs here any more', async () => {

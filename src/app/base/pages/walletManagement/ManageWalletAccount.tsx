@@ -3,6 +3,8 @@ import { ChevronRight, Lock, Wallet } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
 import { fewWords, Tools } from '@core/tools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { isOfToday } from '@nk/blockchain/facade/coinPriceMgr'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
@@ -29,10 +31,20 @@ function accountsNotInBackup(): string[] {
   return [...onChain.map(({ Name }) => fewWords(Name)), ...onTron.map(accountName)]
 }
 
+/** None is of today. A single one may be older because the service has given up its coin. */
+function arePricesOld(coins: readonly BlockChainCoin[]): boolean {
+  const prices = coins.flatMap(({ _BalanceCache, MarketPrice }) => (_BalanceCache === '0' ? [] : (MarketPrice ?? [])))
+  return prices.length > 0 && !prices.some(isOfToday)
+}
+
 /** All wallets with what they are worth; where the build allows it, their backup code. */
 export class ManageWalletAccount extends BasePinCodeMgrPage {
   override renderNavigationTitle(): ReactNode {
     return _t('manageWalletPage.manageWallet')
+  }
+
+  private isWorthHidden(wallet: WalletAccount): boolean {
+    return !AppSetting.setting.ShowBalance || this.isPinCodeLocked(wallet)
   }
 
   onCellClicked(wallet: WalletAccount): void {
@@ -94,14 +106,21 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
       const binds = AppConfig.isSupportCSWallet || AppConfig.isSupportDUDWallet
       return <EmptyView icon={Wallet} title={_t(`manageWalletPage.${binds ? 'noBindWallet' : 'noCreateWallet'}`)} />
     }
+    const valued = wallets.filter((wallet) => !this.isWorthHidden(wallet))
     const redraw = () => this.pause(1500).then(() => this.refreshPage())
     return (
       <PullRefresh onRefresh={redraw} refreshingText={_t('manageWalletPage.updating')}>
+        {arePricesOld(valued.flatMap(({ HoldingChainCoin }) => HoldingChainCoin)) && (
+          <p className="card info" role="status">
+            {_t('assetHomePage.outdated')}
+          </p>
+        )}
         {wallets.map((wallet) => (
           <WalletListCell
             key={wallet.WalletID}
             wallet={wallet}
             isPinLocked={this.isPinCodeLocked(wallet)}
+            isWorthHidden={this.isWorthHidden(wallet)}
             onCellClicked={() => this.onCellClicked(wallet)}
           />
         ))}
@@ -129,14 +148,15 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
 interface CellProps {
   wallet: WalletAccount
   isPinLocked: boolean
+  isWorthHidden: boolean
   onCellClicked(): void
 }
 
-function WalletListCell({ wallet, isPinLocked, onCellClicked }: CellProps) {
+function WalletListCell({ wallet, isPinLocked, isWorthHidden, onCellClicked }: CellProps) {
   const coins = wallet.HoldingChainCoin
   const symbols = coins.slice(0, NAMED_COINS).map(({ Symbol }) => Symbol)
   const Badge = walletKindIcons[wallet.WalletType]
-  const worth = isPinLocked ? '----.--' : totalValueText(coins)
+  const worth = isWorthHidden ? '----.--' : totalValueText(coins)
   return (
     <div className="card">
       <button type="button" className="row wallet" onClick={onCellClicked}>

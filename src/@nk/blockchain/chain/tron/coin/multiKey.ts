@@ -1,6 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t, StoreMgr } from '@core/globals'
 import { pause, Tools } from '@core/tools'
+import type { AddressCaveat } from '../../../coin/BlockChainCoin'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take, UncertainError } from '../../../model'
 import { adoptOrders, asOrder } from '../../../payment/journals'
@@ -62,6 +63,9 @@ function heldByPartners<Base extends abstract new (...args: any[]) => TronToken>
     }
     override isEnoughGasFee(): boolean {
       return false
+    }
+    override get addressCaveat(): AddressCaveat {
+      return super.addressCaveat ?? (this.Account?.isActivity === false ? 'inactive' : null)
     }
 
     override get UnTransactions(): MultiKeyTransfer[] {
