@@ -4,6 +4,7 @@ import { _t } from '@core/globals'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { hexNumber, type NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { Call } from '../../../ui/Address'
+import { callInWords } from '../../../ui/callInWords'
 import { formatAmount } from '../../../ui/figures'
 import { gasLimitRange, gasPriceRange } from './feeRanges'
 import { RangeFact, TxPanel, type TxPanelProps } from './TxPanel'
@@ -43,7 +44,7 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
 
   const call = ContractData && (
     <>
-      <Risk text={_t('qrURPage.contractTip')} />
+      <Risk text={callInWords(Token, ToAddress, ContractData)?.join(' ') ?? _t('qrURPage.contractTip')} />
       <Fact label={_t('paymentETHPage.contractData')}>
         <Call data={ContractData} />
       </Fact>

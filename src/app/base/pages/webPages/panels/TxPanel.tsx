@@ -11,6 +11,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { usePage } from '../../../ui/BasePage'
 import { Slider } from '../../../ui/choices'
 import { Address, callLines } from '../../../ui/Address'
+import { callInWords } from '../../../ui/callInWords'
 import { Amount, CoinIcon, Figures, formatAmount, formatFee, UNKNOWN } from '../../../ui/figures'
 import { awaitRenewal, renewForPayment, renewToPay } from '../../payment/refreshCoin'
 import { confirmPayment } from '../../payment/questions'
@@ -97,6 +98,7 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
     // Read from the transaction: only now are its inputs chosen
     const cost = transaction.highestCost
     const whatIsSigned = [
+      ...(callInWords(Token, txInfo.ToAddress, txInfo.ContractData) ?? []),
       _t('DEFIPage.signsPayment').replace('{}', () => formatAmount(amount, Token.Symbol)),
       Number(cost) > 0 ? `${_t('sendTxPage.maxFee')}: ${formatFee(cost!, transaction.feeSymbol)}` : '',
       // A page can swap its request for another just before the tap
