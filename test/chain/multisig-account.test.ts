@@ -239,8 +239,10 @@ test('whoever sends a second order for one payment is asked, and who pays more f
   expect(await tapSend(order)).toEqual([false, ['Not enough for the fee']]) // the amount is the account's
   await node.setBalance({ address, value })
   expect(await tapSend(order)).toEqual([true, []])
-  const second = await signed()
+  const [second, other] = [await signed(), await signed(parseEther('0.3'))]
+  expect(await tapSend(other)).toEqual([false, [expect.stringContaining('Only one of the two can arrive')]])
   await servers.Ethereum.mine()
+  expect(await tapSend(other)).toEqual([false, [expect.stringContaining('these signatures no longer count')]])
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000, shouldAdvanceTime: true }) // it may wait for long
   onTestFinished(() => void vi.useRealTimers())
   const { Nonce } = second.Transaction!
