@@ -87,6 +87,7 @@ const plain = (balance: string, rest: object = {}) => ({
   token: {
     isGasToken: true,
     Balance: { defaultUnit: balance, minimumUnit: `${balance}000000` },
+    ValidBalance: { defaultUnit: balance },
     reserve: 1_000_000,
     formatValue: (amount: string) => ({ defaultUnit: BigNumber(amount).shiftedBy(-6).toFixed() }),
     ...rest,
@@ -280,6 +281,13 @@ test.each([
   const { form, token } = accountForm(key, amount)
   Object.assign(token, { OwnerCount })
   expect([form.amountProblem(), form.isInputsValid()]).toEqual([why, false])
+})
+
+test('of XMR the change of a payment that waits is not offered, and the form says so', () => {
+  const { form, token } = accountForm('XMR', '1.5')
+  expect(form.amountProblem(), 'after a start without network no output is known').toBeNull()
+  Object.assign(token, { UnspentCrystal: [{ PublicKey: 'a', amount: 10n ** 12n }] })
+  expect([form.amountProblem(), form.isInputsValid()]).toEqual([expect.stringContaining('isn’t confirmed yet'), false])
 })
 
 test('whoever pays XRP to an account that wants a tag reads so before the payment', async () => {

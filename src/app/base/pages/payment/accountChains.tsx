@@ -280,8 +280,12 @@ export class PaymentXMRPage extends PaymentPage<MoneroXMR> {
     this.refreshFeeRates()
   }
   protected override amountRule(): AmountRule {
-    const { Balance, isGasToken } = this.Token
-    return { balance: Balance.defaultUnit, all: !isGasToken, least: this.toWholeCoins('1') }
+    const { ValidBalance, isGasToken } = this.Token
+    return { balance: ValidBalance.defaultUnit, all: !isGasToken, least: this.toWholeCoins('1') }
+  }
+  protected override whyHeld(amount: BigNumber): string | null {
+    const isHeld = amount.lt(this.Token.Balance.defaultUnit)
+    return isHeld ? _t('paymentBTCPage.ValidBalanceInsufficient') : null
   }
   /** The rate is for each byte. What the payment costs is known once it is built. */
   override transactionFeeStr(): string {

@@ -50,7 +50,7 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
       </Fact>
     </>
   )
-  const gwei = `${new BigNumber(price).toFixed(2)} Gwei`
+  const gwei = `${price} Gwei`
   const sliders = (
     <>
       <RangeFact
@@ -77,7 +77,7 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
       namesReceiver
       call={call}
       fee={!fee.isZero() && formatAmount(Token.chain.formatValue(fee).defaultUnit, GasToken?.Symbol)}
-      feeNote={`${price} Gwei x ${limit} ${_t('DEFIPage.gasLimit')}`}
+      feeNote={`${gwei} x ${limit} ${_t('DEFIPage.gasLimit')}`}
       guessesGas={!Number(txInfo.GasLimit)}
       feeView={{ title: _t('DEFIPage.fee'), sliders }}
       obstacle={fee.isZero() ? _t('DEFIPage.noFee') : !isCovered && _t('DEFIPage.insufficientBalance')}
