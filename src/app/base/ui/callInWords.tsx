@@ -1,5 +1,6 @@
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
+import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { registered } from '@nk/blockchain/chain/registry'
 import { tokenOfBuild } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -37,18 +38,17 @@ export function callInWords(coin: BlockChainCoin, to: string, data: string | nul
   // Older contracts take zeros for what is missing
   const call = Tools.removeHexHeader(data ?? '').toLowerCase()
   const [, method = '', address = '', digits = ''] = CALL.exec(call.padEnd(136, '0')) ?? []
-  const isAllowing = ALLOWING.includes(method)
   const units = BigInt(`0x0${digits}`)
-  if (!(isAllowing ? units > 0n : method === TRANSFER)) return null // an allowance of nothing takes one back
-  const contract = coin.toMachineAddress(to)
-  const token = tokenAt(contract, coin)
+  const isAllowing = ALLOWING.includes(method) && units > 0n // one of nothing takes it back
+  if (!(coin instanceof NorvikDAduriToken) || !(isAllowing || method === TRANSFER)) return null
+  const token = tokenAt(coin.toMachineAddress(to), coin)
   if (!token && !isAllowing) return null
   const what =
     !token || (isAllowing && units >= ALL)
       ? _t('qrURPage.allOf').replace('{}', () => token?.Symbol ?? shortAddress(to))
       : formatAmount(Tools.miniToDefaultDecimal(String(units), Number(token.Decimal)), token.Symbol)
   const text = _t(isAllowing ? 'qrURPage.allows' : 'qrURPage.pays').replace('{}', () => what)
-  return [text, coin.toHumanAddress(`0x${address}`)]
+  return [text, coin.toHumanAddress(coin.hexAddressToChainAddress(`0x${address}`))]
 }
 
 /** Stands by the amount, which says nothing of such a call. */

@@ -12,7 +12,7 @@ import {
 } from '@nk/blockchain/multisig/payment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import { Call } from '../../ui/Address'
-import { callInWords } from '../../ui/callInWords'
+import { CallCard, callInWords } from '../../ui/callInWords'
 import { ToldDecimals } from '../payment/ToldDecimals'
 import { CoSignerPage, type CoSignerSubject } from './CoSignerPage'
 import { AddressFact, Fact, NonceFact, PaymentFacts, type PaymentFactsProps, Verdict } from './parts'
@@ -29,8 +29,9 @@ export function TransactionFacts({
   const callText = coin && callInWords(coin, transaction.ToAddress ?? '', ContractData)
   return (
     <>
-      {ContractData && (
-        <Verdict title={_t('MultisigEToken.callsToo')} text={callText?.join(' ') ?? _t('MultisigEToken.callsTooMsg')} />
+      <CallCard words={callText} />
+      {ContractData && !callText && (
+        <Verdict title={_t('MultisigEToken.callsToo')} text={_t('MultisigEToken.callsTooMsg')} />
       )}
       <PaymentFacts chain={chain} payment={describePayment(transaction)} nft={nft} isShort={isShort}>
         {coin?.ContractAddress && (
