@@ -391,6 +391,14 @@ test('whoever creates an account may look for the password as long as they like'
   expect(listener).toHaveBeenLastCalledWith('CreateAccountSuccess', expect.anything())
 })
 
+test('money that has just come pays for an account, though the wallet has asked for its balance a moment ago', async () => {
+  const [coin] = coinsOf('Ethereum')
+  AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 60_000
+  onTestFinished(() => void (AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0))
+  Object.assign(coin!, { _BalanceCache: '0', BalanceUpdateTime: Date.now() })
+  expect((await create('Ethereum')).reports.at(-1)![0]).toBe('CreateAccountSuccess')
+})
+
 test('what a wallet pays for a shared account goes behind its payments that wait', async () => {
   const [coin] = coinsOf('Ethereum')
   const client = await servers.Ethereum.client()
