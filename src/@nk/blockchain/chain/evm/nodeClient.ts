@@ -183,11 +183,9 @@ export function overNode(Server: typeof EvmServerClient) {
     }
 
     override getBalance(address: string, callback: Callback<BalanceReply>): void {
-      const balance = this.unlessBehind(this.amount('eth_getBalance', address, 'latest'))
-      tell(
-        callback,
-        balance.then((amount) => ({ address, balance: amount })),
-      )
+      const asked = this.unlessBehind(this.amount('eth_getBalance', address, 'latest'))
+      const reply = asked.then((balance) => ({ address, balance }))
+      tell(callback, reply)
     }
 
     override getTransactionCount(address: string, callback: Callback<NonceReply>): void {
