@@ -441,9 +441,12 @@ describe('tokens never move twice unasked', () => {
     expect((await position()).deposited).toBe(parseEther('90'))
   })
 
-  test('one that still waits is not pushed aside unasked, and handing it in again is no failure', async () => {
+  test.each([
+    ['whose answer was lost', [sound, answerLost]],
+    ['whose success was told', []],
+  ])('one that still waits, %s, is not pushed aside unasked, and can be handed in again', async (_, answers) => {
     const { staker, position } = await newUser(register)
-    faults.push(sound, answerLost)
+    faults.push(...answers)
     await run(staker, ten)
     expect(await run(staker, stake('1'))).toMatchObject({ questions: ['WaitingForUserAuthorizeReplace'], sent: [] })
     expect((await run(staker, ten, true)).last).toEqual(['StakeTokenSuccess'])

@@ -197,6 +197,32 @@ test('a contract with more decimals than an amount can have is no token', async 
   expect(reply).toMatchObject({ error: true, msg: 'get empty token information' })
 })
 
+test('a node that is still catching up tells neither that an address is empty, nor that it has paid nothing', async () => {
+  const progress = { currentBlock: '0x0', highestBlock: '0x10' }
+  const asked: string[] = []
+  const line = await oddLine((method) => {
+    asked.push(method)
+    if (method === 'eth_syncing') return { result: progress }
+    return progress.currentBlock === '0x0' && method.startsWith('eth_get') ? { result: '0x0' } : undefined
+  })
+  const coin = wallet.HoldingChainCoinETH!
+  await own.pay(coin.Address!)
+  wallet.setNetwork('EthNetwork', line)
+  coin.cleanAllInfo()
+  await expect(coin.getBalance()).rejects.toThrow()
+  await expect(coin.getTransactionCount()).rejects.toThrow()
+  expect(coin.isBalanceKnown).toBe(false)
+
+  progress.currentBlock = progress.highestBlock // only its index isn't ready
+  asked.length = 0
+  await coin.getBalance()
+  expect(Number(coin.Balance.defaultUnit)).toBeGreaterThan(0)
+  expect(asked, 'no further question where there is something').not.toContain('eth_syncing')
+  expect(await replyOf((done) => line.Network!.getBalance(`0x${'e4'.repeat(20)}`, done))).toMatchObject({
+    data: { balance: '0' },
+  })
+})
+
 test('a node of the main network leaves the histories to the server of the build', async () => {
   const line = new ETHNetwork(nodeLine('Mainnet', await mainnet.nodeUrl()))
   expect(await verify(line)).toEqual({ isNetworkValid: true, chainID: 1, isRpcValid: true, rpcChainID: 1 })

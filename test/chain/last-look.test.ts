@@ -34,7 +34,7 @@ import { EthTxPopView } from '@app/base/pages/webPages/panels/EthTxPopView'
 import { pages, type RouteName } from '@app/base/routes'
 import { BasePage } from '@app/base/ui/BasePage'
 import { callLines } from '@app/base/ui/Address'
-import { formatFee } from '@app/base/ui/figures'
+import { formatFee, shortAddress } from '@app/base/ui/figures'
 import { UIMgr } from '@app/base/ui/navigation/navigation'
 import { OfflineWalletModule, type URRequest } from '@coldwallet/ur/offlineWallet'
 import { type AlertButton, AppConfig, BlockchainDef, install, RedEvave } from '@core/globals'
@@ -91,6 +91,9 @@ class Build extends BuildWithTokens {
 }
 
 const shop: Hex = `0x${'5a'.repeat(20)}`
+const thief: Hex = `0x${'7e'.repeat(20)}`
+/** All that a thief needs, and its amount is 0 ETH. */
+const takesAll = encodeFunctionData({ abi: erc20Abi, functionName: 'approve', args: [thief, maxUint256] })
 const liar = new Liar()
 const further = furtherEvmServers({ faucet: true })
 const { servers, ...chains } = openExchange(afterAll)
@@ -202,6 +205,7 @@ function factsOf({ RawTxData, InputCrystals }: (typeof signed)[number], isOwnCal
   const facts = [formatFee(formatEther(gas * (price.gasPrice ?? price.maxFeePerGas ?? 0n)))]
   if (isOwnCall) return facts
   if (value > 0n) facts.push(to!, formatEther(value))
+  if (data === takesAll) facts.push(`may then take all ${shortAddress(to!)}`, thief)
   if (!data.startsWith('0xa9059cbb')) return data === '0x' ? facts : [...facts, ...callLines(data)]
   const [receiver, amount] = decodeFunctionData({ abi: erc20Abi, data }).args as [Hex, bigint]
   return [...facts, formatUnits(amount, 6), receiver]
@@ -302,7 +306,13 @@ const ownCalls: Record<string, () => Promise<unknown>> = {
 const payments: Record<string, () => Promise<unknown>> = {
   async 'app/base/pages/payment/signing.tsx'() {
     const form = phone(new PaymentETHPage({ token: eth() }))
-    form.state = { ...form.state, inputAddress: shop, inputAmount: '0.1234' }
+    const call = {
+      moreOptionSwitchOn: true,
+      selectGasPrice: '3',
+      selectGasLimit: '90000',
+      customContractData: takesAll,
+    }
+    form.state = { ...form.state, inputAddress: shop, inputAmount: '0.1234', ...call }
     await form['goOn']()
   },
 
@@ -319,7 +329,7 @@ const payments: Record<string, () => Promise<unknown>> = {
   /** A site names the fee and the call. */
   async 'app/base/pages/dcExchange/PaymentOrderPage.tsx'() {
     const fee = { gasPrice: String(parseGwei('2000')), gasLimit: 30_000 }
-    const tx = [{ index: 0, chain: 'ETH', to: shop, val: String(parseEther('0.2345')), inputData: '0xc0ffee', ...fee }]
+    const tx = [{ index: 0, chain: 'ETH', to: shop, val: String(parseEther('0.2345')), inputData: takesAll, ...fee }]
     const order = JSON.stringify({ act: 'tx', data: { orderID: 'o', cbUrl: `${url}/site`, tx } })
     const paymentData = decodeServerCodeString(order) as PaymentOrder
     const page = phone(new PaymentOrderPage({ paymentWallet: wallet, paymentData }))
@@ -330,7 +340,7 @@ const payments: Record<string, () => Promise<unknown>> = {
 
   /** A page names the fee and the call. */
   async 'app/base/pages/webPages/panels/TxPanel.tsx'() {
-    const ContractData = encodeFunctionData({ abi: erc20Abi, functionName: 'approve', args: [shop, maxUint256] })
+    const ContractData = takesAll.slice(2) // sites may leave out the 0x
     const fee = { GasPrice: toHex(parseGwei('3000')), GasLimit: '100000' }
     const txInfo = { Token: eth(), ToAddress: shop, Amount: String(parseEther('0.3456')), ContractData, ...fee }
     const panel = { currentWallet: wallet, asker: { host: 'site.example', title: '' }, changedAt: null, txInfo }
@@ -345,7 +355,7 @@ const payments: Record<string, () => Promise<unknown>> = {
   /** The code of another wallet names all. */
   async 'app/base/pages/ur/PaymentURETHPage.tsx'() {
     const fee = { gas: 21_000n, maxFeePerGas: parseGwei('4000'), maxPriorityFeePerGas: 1n }
-    const unsigned = serializeTransaction({ chainId: 1, to: shop, value: parseEther('0.4567'), ...fee })
+    const unsigned = serializeTransaction({ chainId: 1, to: shop, value: parseEther('0.4567'), data: takesAll, ...fee })
     const [code] = await signRequestParts(eth().Address!, unsigned)
     const txInfo: URRequest = (await OfflineWalletModule.decoderScanData(code!)).data!
     const page = phone(new PaymentURETHPage({ token: eth(), wallet, txInfo }))

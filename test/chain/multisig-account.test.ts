@@ -258,8 +258,10 @@ test('whoever sends a second order for one payment is asked, and who pays more f
   expect(await tapSend(order)).toEqual([false, ['Not enough for the fee']]) // the amount is the account's
   await node.setBalance({ address, value })
   expect(await tapSend(order)).toEqual([true, []])
-  const second = await signed()
+  const [second, other] = [await signed(), await signed(parseEther('0.3'))]
+  expect(await tapSend(other)).toEqual([false, [expect.stringContaining('Only one of the two can arrive')]])
   await servers.Ethereum.mine()
+  expect(await tapSend(other)).toEqual([false, [expect.stringContaining('these signatures no longer count')]])
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000, shouldAdvanceTime: true }) // it may wait for long
   onTestFinished(() => void vi.useRealTimers())
   const { Nonce } = second.Transaction!
@@ -406,6 +408,14 @@ test('whoever creates an account may look for the password as long as they like'
   const [think, listener] = [thinkLonger(300_000), vi.fn()]
   await creator.createAccount(configOf('Ethereum'), () => think(PASSWORD), listener)
   expect(listener).toHaveBeenLastCalledWith('CreateAccountSuccess', expect.anything())
+})
+
+test('money that has just come pays for an account, though the wallet has asked for its balance a moment ago', async () => {
+  const [coin] = coinsOf('Ethereum')
+  AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 60_000
+  onTestFinished(() => void (AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0))
+  Object.assign(coin!, { _BalanceCache: '0', BalanceUpdateTime: Date.now() })
+  expect((await create('Ethereum')).reports.at(-1)![0]).toBe('CreateAccountSuccess')
 })
 
 test('what a wallet pays for a shared account goes behind its payments that wait', async () => {

@@ -59,6 +59,16 @@ test('SOL reaches the receiver on a real VM, and the history outlives a restart 
   AppSetting.setting.LastRunAppVersion = LastRunAppVersion
 })
 
+test('what the VM takes for no account opens none', async () => {
+  expect(sol.deposit).toBeGreaterThanOrEqual(Number(node.vm.minimumBalanceForRentExemption(0n)))
+  const [less, least] = [String(sol.deposit - 1), String(sol.deposit)]
+  await line.withImplementation(solanaServer().handle, async () => {
+    expect(await sol.isTooLittleFor(to, less)).toBe(true)
+    expect(await sol.isTooLittleFor(to, least)).toBe(false)
+  })
+  expect(await sol.isTooLittleFor(sol.Address!, less)).toBe(false)
+})
+
 test('the signature of another key is refused, and one that comes too late says so', async () => {
   const forged = await (await sol.createNewTransaction(to, '2')).constructTransaction(receiver)
   expect(await refusal(forged)).toContain('SignatureFailure')

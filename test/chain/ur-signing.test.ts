@@ -12,7 +12,7 @@ import {
   toRlp,
 } from 'viem'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
-import { allowanceIn } from '@app/base/pages/ur/allowance'
+import { callInWords } from '@app/base/ui/callInWords'
 import { shortAddress } from '@app/base/ui/figures'
 import { RedEvave } from '@core/globals'
 import { OfflineWalletModule, type UREncoder as Encoder, type URRequest } from '@coldwallet/ur/offlineWallet'
@@ -209,28 +209,27 @@ test('what is shown comes from the bytes to sign', async () => {
   })
 })
 
+const collection = `0x${'ab'.repeat(20)}` as const
+const allNfts = parseAbi(['function setApprovalForAll(address operator, bool approved)'])
+const call = (functionName: 'approve' | 'transfer', units: bigint) =>
+  encodeFunctionData({ abi: erc20Abi, functionName, args: [PAYEE, units] })
 test.each([
-  ['all', maxUint256, 'all USDT (ERC20)'],
-  ['some', 7_500_000n, '7.5 USDT (ERC20)'],
-  ['none any more', 0n, undefined],
-  ['all, with a byte behind the call,', maxUint256, 'all USDT (ERC20)', '00'],
-])('whoever lets somebody else take %s of a token reads who and how much', async (_, amount, what, more = '') => {
-  const call = encodeFunctionData({ abi: erc20Abi, functionName: 'approve', args: [PAYEE, amount] })
-  const data: Hex = `${call}${more}`
-  const request = await requestFor(from, serializeTransaction({ ...feeMarket, to: usdt, data }))
-  const allowance = allowanceIn(request, wallet)
-  expect([allowance?.spender, allowance?.what]).toEqual(what ? [PAYEE.toLowerCase(), what] : [undefined, undefined])
-})
-
-test('whoever lets somebody else take a collection of NFTs reads who', async () => {
-  const collection = `0x${'ab'.repeat(20)}` as const
-  const abi = parseAbi(['function setApprovalForAll(address operator, bool approved)'])
-  const data = encodeFunctionData({ abi, args: [PAYEE, true] })
-  const request = await requestFor(from, serializeTransaction({ ...feeMarket, to: collection, data }))
-  expect(allowanceIn(request, wallet)).toEqual({
-    spender: PAYEE.toLowerCase(),
-    what: `all ${shortAddress(collection)}`,
-  })
+  ['lets somebody take all', usdt, call('approve', maxUint256), 'may then take all USDT (ERC20) from'],
+  ['lets somebody take some', usdt, call('approve', 7_500_000n), 'may then take 7.5 USDT (ERC20) from'],
+  ['lets somebody take all, with a byte behind it,', usdt, `${call('approve', maxUint256)}00`, 'take all USDT (ERC20)'],
+  ['lets nobody take any more', usdt, call('approve', 0n), null],
+  [
+    'lets somebody take a collection of NFTs',
+    collection,
+    encodeFunctionData({ abi: allNfts, args: [PAYEE, true] }),
+    `take all ${shortAddress(collection)} from`,
+  ],
+  ['pays', usdt, transfer, 'pays 12.5 USDT (ERC20) to'],
+  ['pays a token without decimals that the app knows', collection, transfer, null],
+] as const)('a call that %s reads so', async (_, to, data, words) => {
+  const { ToAddress, TxData } = await requestFor(from, serializeTransaction({ ...feeMarket, to, value: 1n, data }))
+  const read = callInWords(wallet.HoldingChainCoinETH!, ToAddress, TxData)
+  expect(read).toEqual(words && [expect.stringContaining(words), PAYEE.toLowerCase()])
 })
 
 test('a request for anything but a transaction of one chain is refused', async () => {

@@ -3,7 +3,9 @@ import { deriveAddress, sign, verify } from 'ripple-keypairs'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { RedEvave } from '@core/globals'
+import { ask } from '@nk/blockchain/model'
 import { chain } from '@nk/blockchain/chain/ripple'
+import type { Activity } from '@nk/blockchain/chain/ripple/client'
 import { signPayment } from '@nk/blockchain/chain/ripple/encode'
 import { RippleNetwork } from '@nk/blockchain/chain/ripple/network'
 import { RippleUtil } from '@nk/blockchain/chain/ripple/util'
@@ -80,6 +82,21 @@ test('XRP reaches the receiver with its tag, and the history outlives a restart'
   ])
   expect(again.Transactions[0]).toMatchObject({ DestinationTag: 4_294_967_295, LedgerVersion: 3, TxFee: '12' })
   expect(Math.abs(again.Transactions[1]!.Time - Date.now())).toBeLessThan(120_000)
+})
+
+test('the ledger tells who takes no payment without a tag', async () => {
+  const { account_info } = commands
+  const flagged = vi.spyOn(commands, 'account_info')
+  onTestFinished(() => flagged.mockRestore())
+  const asked = []
+  for (const Flags of [0x20000 | 0x10000, 0x10000]) {
+    flagged.mockImplementationOnce(async (command) => {
+      const { account_data } = Object(await account_info!(command))
+      return { account_data: { ...account_data, Flags } }
+    })
+    asked.push(await ask<Activity>((done) => xrp.RunInNetwork!.Network!.checkActivity(to, done)))
+  }
+  expect(asked.map(({ needsTag }) => needsTag)).toEqual([true, false])
 })
 
 test('the signature of another key is refused, and a wrong sequence never goes out', async () => {

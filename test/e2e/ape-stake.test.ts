@@ -92,7 +92,7 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   await button('Claim').click()
   await top().getByRole('heading', { name: 'Claim' }).waitFor()
   await button('Claim').click()
-  await givePassword()
+  await answer(app, 'Service fee: 5%', 'OK', PASSWORD) // the pool keeps it
   await isBackOnTab()
   const withReward = await held()
   expect(withReward).toBeGreaterThan(parseEther('700.68'))
@@ -106,4 +106,14 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   expect(await held()).toBe(withReward + parseEther('300'))
   expect(await button('Withdraw').count()).toBe(0)
   expect(await client.getTransactionCount({ address })).toBe(7)
+
+  await app.page.evaluate(async (Address) => {
+    const tokenList = [{ Name: 'Ethereum ETH' }, core.BlockchainDef.TOKEN_INFO.ERC20!.APE!]
+    const observed = tokenList.map((coin) => ({ ...coin, Address }))
+    await core.RedEvave.WalletMgr.createOBWallet({ name: 'Till', tokenList: observed })
+    core.UIMgr.jump('tabAssessmentHome')
+  }, address)
+  await openTab()
+  await button('Stake').click()
+  await answer(app, 'Only a wallet whose keys are on this phone can do this') // in place of a form
 })

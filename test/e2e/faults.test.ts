@@ -239,7 +239,7 @@ test('a comma on the number pad is the point, and a number that reads in two way
   await field('To').fill(to)
   await page.getByText('Set the fee manually').click()
   await field('Gas price').fill('')
-  await field('Gas price').pressSequentially('1,5')
+  await field('Gas price').pressSequentially('1,5255')
   await page.getByRole('button', { name: 'Next' }).click()
   await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
   await page.getByRole('button', { name: 'OK' }).click()
@@ -247,7 +247,7 @@ test('a comma on the number pad is the point, and a number that reads in two way
   await page.locator('.tx').first().getByText('−0.05').waitFor()
   await evm.mine()
   const { transactions } = await (await evm.client()).getBlock({ includeTransactions: true })
-  expect(transactions).toMatchObject([{ to, value: 5n * 10n ** 16n, gasPrice: 1_500_000_000n }])
+  expect(transactions).toMatchObject([{ to, value: 5n * 10n ** 16n, gasPrice: 1_525_500_000n }])
   await evm.close()
 })
 

@@ -278,7 +278,7 @@ test('a request that is swapped under the finger says so, rests, and is named by
   await panel.waitFor()
   await ask(approve(FRIEND, 'f'.repeat(64)))
   await panel.getByText('The site has replaced its request').waitFor()
-  await panel.getByText('It may move any of your tokens').waitFor()
+  await panel.getByText('may then take all').waitFor()
   const box = (await panel.getByRole('button', { name: 'Pay', exact: true }).boundingBox())!
   await page.mouse.click(box.x + box.width / 2, box.y + box.height / 2) // the finger was on its way
   expect(await page.locator('.adm-dialog').count()).toBe(0)

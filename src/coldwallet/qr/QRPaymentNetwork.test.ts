@@ -1,6 +1,7 @@
 import { SigningKey } from 'ethers'
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig, QRScanMgr, RedEvave } from '@core/globals'
+import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import { coldDevice } from '@test/peers/coldDevice'
 import { openWorld } from '@test/world'
 import { evmServer } from '../../../dev/evmServer/index.ts'
@@ -64,8 +65,11 @@ test('an order is prepared, signed, sent and mined', async () => {
   order.takeSignature(new SigningKey(keys.BTC).sign(order.RawHash!).serialized)
   await expect(order.submitOrder()).rejects.toThrow('server error code: 500')
   order.takeSignature(new SigningKey(keys.ETH).sign(order.RawHash!).serialized)
+  const { Nonce } = order.SignerToken as NorvikDAduriMainToken
   const hash = await order.submitOrder()
   expect(names()).toBe('method,order_hash,address,r,s,v,sign')
+  // The server may send it later: the next payment goes behind it
+  expect([Nonce, (order.SignerToken as NorvikDAduriMainToken).Nonce]).toEqual([0, 1])
   await client.queryOrderStatus(order)
   expect([order.OrderStatus, order.TxStatus]).toEqual([2, 0])
   await evm.mine()
@@ -76,6 +80,10 @@ test('an order is prepared, signed, sent and mined', async () => {
 
   await expect(order.submitOrder()).rejects.toThrow('This order is signed already')
   await expect(checkout(order.OrderID!)).rejects.toThrow('This order is signed already')
+
+  tamper = () => ({ code: 200, data: { status: -1 } }) // it keeps no old orders
+  await client.queryOrderStatus(order)
+  expect(order).toMatchObject({ OrderStatus: 4, TxStatus: 1, ExtraData: { contract_address: SHOP } })
 })
 
 const changed = (reply: Reply, fields: object) => ({ ...reply, data: { ...reply.data, ...fields } })

@@ -104,7 +104,9 @@ export class QRPaymentNetwork extends HttpRequestBase {
     if (code !== SUCCESS) throw new Error(message ? `error: ${message} (code:${code})` : `error code: ${code})`)
     if (!isFields(data) || !verifyNetworkInfo(data)) invalid()
     if (data.order_hash !== order.OrderID) throw new Error('get different order data from server.')
-    return decodePaymentServerOrderData(data, order)
+    const found = decodePaymentServerOrderData(data, order)
+    if (found) found.Nonce = signer.Nonce
+    return found
   }
 
   /** Resolves with the hash of the order's transaction. */
@@ -123,8 +125,11 @@ export class QRPaymentNetwork extends HttpRequestBase {
     const { code, message, data } = await this.call(order, 'query_business_order_status', { type: 1 })
     if (code !== SUCCESS) throw new Error(`Error: ${message} (code${code})`)
     if (!isFields(data)) invalid()
+    const status = statuses.get(data.status)
+    // Servers forget old orders. One with a transaction would read as if nothing had been paid
+    if (status === undefined && order.TxHash) return data
     const { ACCEPT, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
-    order.OrderStatus = statuses.get(data.status) ?? STATUS.HaveNoOrderHash
+    order.OrderStatus = status ?? STATUS.HaveNoOrderHash
     order.TxStatus = order.isFinished ? ACCEPT : PENDING
     order.ExtraData = data
     return data

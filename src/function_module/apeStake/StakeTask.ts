@@ -49,8 +49,8 @@ export class StakeTask {
   _CurrentNonce = 0
   /** A transaction has left and has no answer yet. */
   isBroadcasting = false
-  /** What the user is about to hear the success of. */
-  private answered: UnansweredNote | null = null
+  /** Notes that the user has heard of the success. */
+  private noteTold: (() => Promise<void>) | null = null
   private hasSigned = false
   private readonly limit: ReturnType<typeof timeLimit>
 
@@ -79,7 +79,7 @@ export class StakeTask {
     this.limit.stop()
     this.Password = null
     this.listener(...last)
-    if (last[0] !== 'Error') void this.answered?.resetTo(null)
+    if (last[0] !== 'Error') void this.noteTold?.()
   }
 
   private async ask(question: StakeQuestion, matter?: StakeMatter): Promise<void> {
@@ -97,7 +97,7 @@ export class StakeTask {
     transaction.Nonce = Math.max(transaction.Nonce, this._CurrentNonce)
     if (earlier) await this.takePlaceOf(earlier, transaction)
     if (!this.hasSigned && standingOf(await transaction.checkNonceForSending()) === 'taken')
-      await this.ask('WaitingForUserAuthorizeReplace')
+      await this.ask('WaitingForUserAuthorizeReplace', { earlier: earlier ?? undefined })
     const password = await this.agreedPassword(transaction, signing)
     this.report(signing)
     await this.wallet.signTransaction(transaction, password)
@@ -121,7 +121,7 @@ export class StakeTask {
   private async takePlaceOf(earlier: UnansweredCall, transaction: PassingCall): Promise<void> {
     const { chainNonce } = await transaction.checkNonceForSending()
     if (earlier.Nonce >= chainNonce) transaction.Nonce = earlier.Nonce
-    else await this.ask('WaitingForUserAuthorizeRepeat', { earlier })
+    else if (!earlier.isTold) await this.ask('WaitingForUserAuthorizeRepeat', { earlier })
   }
 
   /**
@@ -165,7 +165,8 @@ export class StakeTask {
     const earlier = await note.read()
     await this.sign(action, transaction, earlier)
     this.report(sending)
-    await note.write(noted(transaction, Amount))
+    const call = noted(transaction, Amount)
+    await note.write(call)
     try {
       await this.broadcast(transaction, transaction.Hash === earlier?.Hash)
     } catch (error) {
@@ -173,7 +174,7 @@ export class StakeTask {
       if (earlier && !(error instanceof UncertainError) && this.isRunning) await note.resetTo(earlier)
       throw error
     }
-    this.answered = note
+    this.noteTold = () => note.resetTo({ ...call, isTold: true })
     this.report(sent)
   }
 

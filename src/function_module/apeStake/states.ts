@@ -59,7 +59,7 @@ export const GAS_RESERVE = '10000000000000000'
 /** The wallet's password, or what asks for it once the first transaction's fee is known. Null: the user says no. */
 export type StakePassword = string | ((transaction: BlockchainTransaction) => Promise<string | null>)
 
-/** A call whose outcome isn't known yet. */
+/** The last call of its kind. What became of it may not be known yet. */
 export interface UnansweredCall {
   readonly Hash: string
   readonly Nonce: number
@@ -68,6 +68,8 @@ export interface UnansweredCall {
   readonly Time: number
   /** In the token's smallest unit; a claim has none. */
   readonly Amount: string | null
+  /** The user has read that it was sent. */
+  readonly isTold?: true
 }
 
 /** What a question is about. */

@@ -5,8 +5,9 @@ import type { StakeToken } from './StakeReader'
 import type { StakeAction, UnansweredCall } from './states'
 
 /**
- * Staking transactions join no history: only this note stops a second stake after a lost answer or a crash. It is on disk from
- * before the broadcast until the contracts show a registration, or the user has read what became of another action.
+ * Staking transactions join no history: only this note stops a second stake after a lost answer or a crash, or while the first
+ * waits for its block: until then the contracts tell what was there before, and the second could fail at the cost of its fee. It
+ * is on disk from before the broadcast until the contracts show a registration, or the next action of its kind takes its place.
  */
 export class UnansweredNote {
   private readonly key: string

@@ -129,6 +129,10 @@ class XrpRow extends PaymentRow<RippleXRP> {
   protected readonly price = String(Math.ceil(this.coin.RecommendedGasPrices?.standard || this.usualPrice))
   readonly fee = this.coin.formatValue(this.price).defaultUnit
 
+  override get obstacle() {
+    const { Balance, reserve } = this.coin
+    return BigNumber(this.amount).plus(reserve).gt(Balance.minimumUnit) ? 'notEnoughBalance' : null
+  }
   async createTransaction() {
     const { coin, destination: toAddress, amount, price: txFee } = this
     const sequence = coin.Sequence + this.place
@@ -137,8 +141,9 @@ class XrpRow extends PaymentRow<RippleXRP> {
     if (!transaction || !client) return null
     if (toAddress === coin.Address) throw new Error(_t('paymentXRPPage.canNotPaymentToSelf'))
     const asked = ask<Activity>((callback) => client.checkActivity(toAddress, callback))
-    const { isActivity } = await Tools.timeoutForPromise(asked, ACTIVATION_LIMIT)
+    const { isActivity, needsTag } = await Tools.timeoutForPromise(asked, ACTIVATION_LIMIT)
     if (!isActivity && !RippleUtil.isDeposit(amount)) throw new Error(_t('paymentXRPPage.destinationNotActivityMsg'))
+    if (needsTag) throw new Error(_t('paymentXRPPage.needsTag')) // sites name none
     return transaction
   }
 }

@@ -150,6 +150,7 @@ export class multisigAccountCreator {
   ): Promise<createMultisigAccountTransaction> {
     const { PayToken } = this
     report('SyncingBalance')
+    PayToken.expectNewBalance() // what is remembered may be from before the money came
     await PayToken.getBalance()
     const knownNonce = PayToken.Nonce
     const call = { ...PayToken.callFromHere(ContractAddress), ContractData }

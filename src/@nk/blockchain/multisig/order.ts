@@ -184,6 +184,13 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
 
   // Carrying it out
 
+  /** What another order pays that has the same number and is on its way: the contract carries out only one of the two. */
+  get rival(): NorvikDAduriTransaction<object> | null {
+    const isRival = ({ UID, isOnItsWay, Transaction }: NorvikDAduriMultisigTxOrder) =>
+      UID !== this.UID && isOnItsWay && Transaction?.Nonce === this.Transaction?.Nonce
+    return this.MultisigAccount?.TransactionOrders.find(isRival)?.Transaction ?? null
+  }
+
   /** With every signature, in the order of the signers' addresses as the contract compares them. Null while some lack. */
   private encodeContractData(): string | null {
     if (!this.Transaction || this.StillNeedSignNumber > 0) return null

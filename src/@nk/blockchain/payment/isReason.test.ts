@@ -12,6 +12,7 @@ test.each(
     max fee per gas less than block base fee
     replacement transaction underpriced
     intrinsic gas too low
+    in-flight transaction limit reached for delegated accounts
     min relay fee not met, 100 < 226
     insufficient fee, rejecting replacement
     txn-mempool-conflict

@@ -16,7 +16,7 @@ const REASONS = [
   /^invalid url$|^No node is set/, // there is nobody to send it to
   // Bitcoin's family
   /bad-tx|missing.?inputs|script-verify|mempool-(conflict|chain)|large-cluster|unpaid.action|fee.not.met|\bdust\b|non-final|mempool full/i,
-  /underpriced|nonce.?(too.high|gap)|gas.?limit|invalid (sender|chain.?id)|pool is full/i, // EVM
+  /underpriced|nonce.?(too.high|gap)|gas.?limit|invalid (sender|chain.?id)|pool is full|delegated account/i, // EVM
   /(sig|tapos( check)?|contract.(validate|exe(cute)?)|bandwid?th).?error|too_big/i, // TRON
   /double.spend|invalid.input/i, // Monero
   /\b(tec|tef|tel|tem)[A-Z]/, // XRP

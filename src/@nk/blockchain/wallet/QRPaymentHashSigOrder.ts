@@ -4,6 +4,7 @@ import type { TextKey } from '@app/base/texts'
 import type { NewRecord } from '@store/storeMgr'
 import { chains, type NetworkMember } from '../chain/chains'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { isEvmCoin } from '../coin/kinds'
 import { notNoted } from '../payment/journals'
 import { ask, type Callback, fresh, type Source, StoredModel, take, UncertainError } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
@@ -71,6 +72,8 @@ export class QRPaymentHashSigOrder extends StoredModel<OrderRecord> {
   declare DetailUpdateTime: number | null
   declare BlockNumber: number
   declare ConfirmBlock: number
+  /** Of the transaction whose hash is signed. Not stored. */
+  declare Nonce?: number
 
   protected override setDefaults(): void {
     Object.assign(this, { OrderID: null, RawHash: null, Descript: null, BelongToChain: null, OrderServer: null })
@@ -167,6 +170,7 @@ export class QRPaymentHashSigOrder extends StoredModel<OrderRecord> {
       throw new Error(notNoted(cause), { cause })
     }
     const hash = await client.submitSignOrder(this).catch((error: unknown) => this.weighRefusal(error, isListed))
+    this.holdNonce()
     this.OrderStatus = QRPaymentHashSigOrderStatus.CreateTx
     this.TxStatus = BlockchainDef.TX_RECEIPT_STATUS.PENDING
     this.TxHash = hash || this.TxHash
@@ -183,6 +187,11 @@ export class QRPaymentHashSigOrder extends StoredModel<OrderRecord> {
       if (this.OrderStatus >= HadSig) return ''
     }
     throw error
+  }
+  /** The server may take its time to send the transaction. Until then no count has it, and the next payment would replace it. */
+  private holdNonce(): void {
+    const { SignerToken: coin, Nonce } = this
+    if (coin && isEvmCoin(coin) && Nonce !== undefined) coin.GasToken?.sentNonces.add(Nonce)
   }
 
   updateOrderStatus(): Promise<object> {

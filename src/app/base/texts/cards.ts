@@ -370,6 +370,12 @@ export const cards = {
       '簽名後，以下地址的持有人可隨時從您的帳戶取走 {}：',
       '署名すると、次のアドレスの持ち主がいつでもあなたのアカウントから {} を引き出せます：',
     ],
+    pays: [
+      'This pays {} to the following address:',
+      '将把 {} 转给以下地址：',
+      '將把 {} 轉給以下地址：',
+      '次のアドレスに {} を送ります：',
+    ],
     allOf: ['all {}', '全部 {}', '全部 {}', 'すべての {}'],
     signsRequest: [
       'It signs this request for {}. The other wallet then sends it.',

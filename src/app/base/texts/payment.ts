@@ -398,11 +398,17 @@ export const payment = {
       '帳戶須保留 1.0154 DOT 以上，否則將被網路註銷。',
       'アカウントには 1.0154 DOT を超える残高が必要です。下回るとネットワークに閉鎖されます。',
     ],
-    newDOTAccount: [
-      'This account is new. Its first payment must bring at least 0.01 DOT.',
-      '该账户尚未激活，首次付款至少须为 0.01 DOT。',
-      '該帳戶尚未啟用，首次付款至少須為 0.01 DOT。',
-      'このアカウントは未有効化です。最初の送金には 0.01 DOT 以上が必要です。',
+    newAccount: [
+      'This account is new. Its first payment must bring at least {}.',
+      '该账户尚未激活，首次付款至少须为 {}。',
+      '該帳戶尚未啟用，首次付款至少須為 {}。',
+      'このアカウントは未有効化です。最初の送金には {} 以上が必要です。',
+    ],
+    allOrDeposit: [
+      'Send all, which is {}, or leave at least {}.',
+      '请全部转出（{}），或至少保留 {}。',
+      '請全部轉出（{}），或至少保留 {}。',
+      '全額（{}）を送るか、{} 以上を残してください。',
     ],
     remark: ['Note for yourself', '备注（仅自己可见）', '備註（僅自己可見）', '自分用のメモ'],
     contractData: ['Contract data', '合约数据', '合約資料', 'コントラクトのデータ'],
@@ -550,6 +556,12 @@ export const payment = {
     noEnoughInfo: ['Please check your entries', '请检查输入内容', '請檢查輸入內容', '入力内容を確認してください'],
     onlyIfAsked: ['If the receiver asks for one', '收款方要求时填写', '收款方要求時填寫', '送金先の指定がある場合のみ'],
     invalidTag: ['Enter a whole number.', '请输入整数。', '請輸入整數。', '整数を入力してください。'],
+    needsTag: [
+      'This receiver takes only payments with a tag.',
+      '该收款方只接受带有 Tag 的付款。',
+      '該收款方只接受帶有 Tag 的付款。',
+      'この送金先は、Tag のない送金を受け付けません。',
+    ],
     checkAccountActivity: ['Checking the account', '正在检查账户', '正在檢查帳戶', 'アカウントを確認しています'],
     checkAccountActivityTimeOut: [
       'The network does not answer. Please try again.',
@@ -583,6 +595,12 @@ export const payment = {
       '该账户尚未激活，首次付款至少须为 1 XRP。',
       '該帳戶尚未啟用，首次付款至少須為 1 XRP。',
       'このアカウントは未有効化です。最初の送金には 1 XRP 以上が必要です。',
+    ],
+    reserve: [
+      'You can send up to {}. The network wants {} to stay in the account.',
+      '最多可转出 {}，账户须保留 {}。',
+      '最多可轉出 {}，帳戶須保留 {}。',
+      '送れるのは {} までです。アカウントには {} を残す必要があります。',
     ],
     canNotPaymentToSelf: [
       'You are paying from this address.',

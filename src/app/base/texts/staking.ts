@@ -24,6 +24,12 @@ export const staking = {
       '質押的代幣可獲得獎勵。',
       '預けたトークンには報酬が付くことがあります。',
     ],
+    poolEnded: [
+      'This pool has ended. What you stake now earns nothing.',
+      '该质押池已结束，现在质押不会获得奖励。',
+      '該質押池已結束，現在質押不會獲得獎勵。',
+      'このプールは終了しました。今から預けても報酬は付きません。',
+    ],
     notLoaded: [
       'The figures could not be refreshed. Pull down to try again.',
       '无法刷新数据，请下拉重试。',
@@ -94,6 +100,12 @@ export const staking = {
       '上一次操作（{}）未收到明确答复，可能已经执行。仍要再发送一笔吗？',
       '上一次操作（{}）未收到明確答覆，可能已經執行。仍要再傳送一筆嗎？',
       '前回の操作（{}）は明確な応答がなく、実行済みの可能性があります。今回の分も送信しますか？',
+    ],
+    stillWaits: [
+      'Your last action of this kind isn’t confirmed yet. Only one of the two can be carried out. For both, wait for that one first.',
+      '上一次同类操作仍在等待确认，两笔中只有一笔能生效。如需两笔都执行，请先等它确认。',
+      '上一次同類操作仍在等待確認，兩筆中只有一筆能生效。如需兩筆都執行，請先等它確認。',
+      '前回の同じ操作がまだ承認を待っています。実行されるのはどちらか一方だけです。両方行うには、先に前回の承認をお待ちください。',
     ],
     repeatClaim: [
       'Your last claim got no clear answer and may have been carried out. Send this one too?',

@@ -57,7 +57,12 @@ test('a server adds nothing to a text of the app but a code', async () => {
 
 test('who has too little need not look for it in the connection', async () => {
   await openWorld()
-  const tooLittle = ['utxo selection fail', 'claim: insufficient balance', 'err: insufficient funds for gas * price']
+  const tooLittle = [
+    'utxo selection fail',
+    'claim: insufficient balance',
+    'err: insufficient funds for gas * price',
+    'Not enough spendables',
+  ]
   for (const reason of tooLittle) expect(whyFailed(new Error(reason))).toMatch('does not cover amount and fee')
   expect(whyFailed(new TypeError('Failed to fetch'))).toMatch('Check your connection')
 })

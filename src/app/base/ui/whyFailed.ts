@@ -37,7 +37,8 @@ export function ownPart(whole: string, texts: readonly string[]): string | null 
 }
 
 /** Models and nodes say it in many ways. To look for the fault in the connection would be in vain then. */
-const TOO_LITTLE = /utxo selection fail|(balance|funds) insufficient|(insufficient|not enough) (balance|funds)/i
+const TOO_LITTLE =
+  /utxo selection fail|(balance|funds) insufficient|(insufficient|not enough) (balance|funds|spendables)/i
 
 /** All from the first parenthesis on, but for a code at the end. The server may be that of a thief's QR code. */
 const WORDS = / ?\((?![\w:]{1,12}\)$).*/s

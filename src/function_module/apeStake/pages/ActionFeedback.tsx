@@ -64,7 +64,7 @@ export class ActionFeedback {
   ) {}
 
   /** Null when the user has read why nobody can sign. */
-  private signer(): HDWallet | null {
+  signer(): HDWallet | null {
     const { page } = this
     const wallet = RedEvave.walletWithID(this.token.WalletID)
     if (wallet?.WalletType === 'HD') return wallet as HDWallet
@@ -139,7 +139,10 @@ export class ActionFeedback {
       WaitingForUserAuthorizeCreateAccount: [_t('ApeStake.CreateAccountMsg'), ...approval] as const,
       WaitingForUserAuthorizeApproved: [_t('ApeStake.ApprovalMsg'), ...approval] as const,
       WaitingForUserAuthorizeRepeat: [repeat, ...warning] as const,
-      WaitingForUserAuthorizeReplace: [_t('sendTxPage.conflictNonce'), ...warning] as const,
+      WaitingForUserAuthorizeReplace: [
+        _t(earlier ? 'ApeStake.stillWaits' : 'sendTxPage.conflictNonce'),
+        ...warning,
+      ] as const,
       WaitingForUserAuthorizeCost: [
         [next && doing[next] && _t(doing[next]), `${_t('sendTxPage.maxFee')}: ${cost}`].filter(Boolean).join('\n'),
         _t('sendTxPage.title'),

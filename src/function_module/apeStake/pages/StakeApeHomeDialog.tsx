@@ -5,14 +5,13 @@ import { Amount } from '@app/base/ui/figures'
 import { UIMgr } from '@app/base/ui/navigation/navigation'
 import { PullRefresh } from '@app/base/ui/lists/PullRefresh'
 import { Spinner } from '@app/base/ui/Spinner'
-import { BigNumber } from '@core/bigNumber'
 import { _t, RedEvave } from '@core/globals'
 import { LIMIT, SECOND } from '@core/spans'
 import { reasonOf, Tools } from '@core/tools'
 import type { PoolInfos, StakeToken, UserInfos } from '../StakeReader'
 import { type StakeListener, type StakePassword, successes } from '../states'
 import { ActionFeedback } from './ActionFeedback'
-import { dailyReward, isAboveZero, shortAmount } from './figures'
+import { dailyReward, hasEnded, isAboveZero, percent, shortAmount } from './figures'
 
 interface Props {
   token: StakeToken
@@ -150,6 +149,7 @@ export class StakeApeHomeDialog extends BaseDialog<Props, State> {
     void this.openAction('WithdrawApeTokenPage', _t('ApeStake.insufficientBalanceToWithdraw'), deposited)
   }
   private async openAction(route: ActionRoute, ifNothing: string, read: () => Promise<string | undefined>) {
+    if (!this.feedback.signer()) return
     this.showActivityToast(_t('common.refreshing'))
     await this.pause(300)
     try {
@@ -185,10 +185,10 @@ export class StakeApeHomeDialog extends BaseDialog<Props, State> {
 
   private renderNotice(): ReactNode {
     const { refreshing, hasFailed, pool } = this.state
-    if (hasFailed)
+    if (hasFailed || hasEnded(pool))
       return (
         <p className="card caveat" role="alert">
-          {_t('ApeStake.notLoaded')}
+          {_t(hasFailed ? 'ApeStake.notLoaded' : 'ApeStake.poolEnded')}
         </p>
       )
     if (!refreshing || pool.TotalStakeAmount) return null
@@ -208,15 +208,16 @@ export class StakeApeHomeDialog extends BaseDialog<Props, State> {
       <>
         {this.renderAmount(_t('ApeStake.totalStaked'), pool.TotalStakeAmount)}
         {reward && this._renderInfoCell(`${_t('ApeStake.reward')} (1$${this.props.token.Symbol}/24H)`, reward)}
-        {fee && this._renderInfoCell(_t('ApeStake.serviceFee'), `${BigNumber(fee).times(100).toFixed()}%`)}
+        {fee && this._renderInfoCell(_t('ApeStake.serviceFee'), percent(fee))}
       </>,
     )
   }
 
   private renderDashboard(): ReactNode {
-    const { user } = this.state
+    const { pool, user } = this.state
     if (user.StakeContractAddress === undefined) return null
-    if (!user.StakeContractAddress) return <p className="card info">{_t('ApeStake.stakeToEarnRewards')}</p>
+    if (!user.StakeContractAddress)
+      return !hasEnded(pool) && <p className="card info">{_t('ApeStake.stakeToEarnRewards')}</p>
     return this.renderSection(
       _t('ApeStake.dashboard'),
       <>

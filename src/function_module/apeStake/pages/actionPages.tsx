@@ -13,7 +13,7 @@ import type { apeStaker } from '../apeStaker'
 import type { StakeToken } from '../StakeReader'
 import { type StakeListener, type StakePassword, type StakeReport, successes } from '../states'
 import { ActionFeedback } from './ActionFeedback'
-import { isAboveZero } from './figures'
+import { isAboveZero, percent } from './figures'
 
 /** What the three pages differ in. */
 interface Action {
@@ -26,7 +26,7 @@ interface Action {
   refresh(staker: apeStaker, token: StakeToken): Promise<unknown>
   readonly fillsAll?: TextKey
   run(staker: apeStaker, amount: string, password: StakePassword, listener: StakeListener): void
-  /** What else the password is for. */
+  /** What else there is to know before the password. */
   also?(staker: apeStaker, token: StakeToken, amount: string): string | undefined
   readonly success: StakeReport[0]
   readonly failure: string
@@ -55,8 +55,11 @@ const claim: Action = {
   title: 'ApeStake.claimReward',
   source: 'ApeStake.unclaimed',
   available: (staker) => staker.UserInfos.UnclaimedAmount,
-  refresh: (staker) => staker.updateUserStakeInfos(),
+  refresh: (staker) => Promise.all([staker.updateUserStakeInfos(), staker.updateStakePoolServiceFee()]),
   run: (staker, _, ...call) => staker.claimAPE(...call),
+  // The pool keeps it, and pays out the rest
+  also: ({ ServerFeePercentage: fee }) =>
+    isAboveZero(fee) ? `${_t('ApeStake.serviceFee')}: ${percent(fee)}` : undefined,
   success: successes.claim,
   failure: 'Claim APE fail: ',
 }
@@ -170,6 +173,7 @@ export abstract class ActionBasePage extends NavBarPage<{ token: StakeToken }, S
         <small>{_t(this.action.source)}</small>
         <Amount text={this.available} size="hero" />
         <small>{this.StakeToken.Symbol}</small>
+        <small>{this.action.also?.(this.Staker, this.StakeToken, '0')}</small>
       </div>
     )
   }

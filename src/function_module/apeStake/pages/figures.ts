@@ -1,11 +1,17 @@
 import { BigNumber } from '@core/bigNumber'
 import type { PoolInfos } from '../StakeReader'
 
-/** What one staked token earns in 24 hours; null while the pool is unknown or empty. */
-export function dailyReward({ PossibleRewardPerHour, TotalStakeAmount }: PoolInfos): string | null {
-  if (!PossibleRewardPerHour || !isAboveZero(TotalStakeAmount)) return null
+/** Its contract goes on telling the rewards of before. */
+export const hasEnded = ({ StopTime }: PoolInfos): boolean => !!StopTime && StopTime < Date.now()
+
+/** What one staked token earns in 24 hours; null while the pool is unknown or empty, and once it has ended. */
+export function dailyReward(pool: PoolInfos): string | null {
+  const { PossibleRewardPerHour, TotalStakeAmount } = pool
+  if (!PossibleRewardPerHour || !isAboveZero(TotalStakeAmount) || hasEnded(pool)) return null
   return BigNumber(PossibleRewardPerHour).times(24).div(TotalStakeAmount).toFixed(6, BigNumber.ROUND_HALF_UP)
 }
+
+export const percent = (fraction: string): string => `${BigNumber(fraction).times(100).toFixed()}%`
 
 export const isAboveZero = (amount: string | undefined): amount is string => !!amount && BigNumber(amount).gt(0)
 

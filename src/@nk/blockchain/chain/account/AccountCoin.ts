@@ -159,9 +159,15 @@ export abstract class FixedFeeCoin<
     take(this as FixedFeeCoin, source, 'Nonce')
   }
 
+  /** In the smallest unit. With less than that the network keeps no account. */
+  get deposit(): number {
+    return 0
+  }
   /** Whether the amount, in the smallest unit, opens no account there: the transfer would fail, and cost its fee. */
-  async isTooLittleFor(_address: string, _amount: string): Promise<boolean> {
-    return false
+  async isTooLittleFor(address: string, amount: string): Promise<boolean> {
+    if (BigNumber(amount).gte(this.deposit)) return false
+    const { balance } = await this.askForBalance(clientOf(this.RunInNetwork, this.chain.noClient), address)
+    return BigNumber(balance).plus(amount).lt(this.deposit)
   }
   /** The amount is in the smallest unit. A chain without memos ignores the memo. */
   async createNewTransaction(ToAddress: string, Amount: string, _memo?: string | null): Promise<T> {

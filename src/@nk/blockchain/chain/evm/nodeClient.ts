@@ -171,8 +171,20 @@ export function overNode(Server: typeof EvmServerClient) {
 
     // Addresses
 
+    /** While it catches up, a node tells of earlier blocks: there an address may have had nothing, and paid nothing. */
+    private async unlessBehind(told: Promise<string>): Promise<string> {
+      const amount = await told
+      if (amount !== '0') return amount
+      const progress = await this.call('eth_syncing').catch(() => null) // some gateways don't tell
+      // Others call it syncing, too, when only an index isn't ready
+      if (Number(progress?.currentBlock) < Number(progress?.highestBlock))
+        throw new UncertainError(_t('common.noAnswer'))
+      return amount
+    }
+
     override getBalance(address: string, callback: Callback<BalanceReply>): void {
-      const reply = this.amount('eth_getBalance', address, 'latest').then((balance) => ({ address, balance }))
+      const asked = this.unlessBehind(this.amount('eth_getBalance', address, 'latest'))
+      const reply = asked.then((balance) => ({ address, balance }))
       tell(callback, reply)
     }
 
@@ -186,7 +198,7 @@ export function overNode(Server: typeof EvmServerClient) {
     private async nonceAt(block: string, address: string): Promise<NonceReply> {
       // Every payment begins here, and its signature needs the id. The node may have been away at the start.
       if (this.ChainID < 0) await this.learnChainID()
-      return { address, nonce: Number(await this.amount('eth_getTransactionCount', address, block)) }
+      return { address, nonce: Number(await this.unlessBehind(this.amount('eth_getTransactionCount', address, block))) }
     }
 
     /** A node keeps no histories: without a server the coin knows only what was sent from here. */
@@ -246,7 +258,7 @@ export function overNode(Server: typeof EvmServerClient) {
     }
 
     getERC20TokenBalance(address: string, contractAddress: string, callback: Callback<TokenBalanceReply>): void {
-      const asked = this.askToken(contractAddress, 'balanceOf', address)
+      const asked = this.unlessBehind(this.askToken(contractAddress, 'balanceOf', address))
       const reply = asked.then((balance) => ({ address, contractAddress, balance }))
       tell(callback, reply)
     }

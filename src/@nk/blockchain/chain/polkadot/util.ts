@@ -10,9 +10,7 @@ import type { KeyNode } from '../keys'
 import { unitsOf, valueFormatter } from '../units'
 
 const unitMap = { plancks: '1', dot: '10000000000' }
-/** In plancks: Asset Hub keeps no account with less. */
-const DEPOSIT = 100_000_000
-/** What has to stay: the deposit of the relay chain, and a fee. */
+/** In plancks. What has to stay: the deposit of the relay chain, and a fee. */
 const RESERVE = 10_154_000_000
 /** The key ring's PKCS #8 frame: before the secret, and between it and the public key. */
 const FRAME = ['3053020101300506032b657004220420', 'a123032100'] as const
@@ -70,8 +68,6 @@ export const PolkadotUtil = {
   /** Whether a transfer leaves more than the reserve. Both in plancks. */
   isBalanceEnough: (balance: BigNumber.Value, amount: BigNumber.Value): boolean =>
     BigNumber(balance).minus(RESERVE).gt(amount),
-  /** Whether that many plancks make an account. */
-  isDeposit: (balance: BigNumber.Value): boolean => BigNumber(balance).gte(DEPOSIT),
 
   ...oneAddressForm,
   toChecksumAddress: oneAddressForm.toHumanAddress,

@@ -14,10 +14,13 @@ import { RippleUtil } from './util'
 export interface XrpBalance extends BalanceReply {
   readonly sequence?: number
   readonly OwnerCount?: number
+  readonly needsTag?: boolean
 }
 export interface Activity {
   readonly address: string
   readonly isActivity: boolean
+  /** The ledger refuses payments to the account that have no tag. */
+  readonly needsTag?: boolean
 }
 /** How `getBalance` fails for an account that the ledger doesn't know. */
 export const NOT_ACTIVATED = 'actNotFound'
@@ -70,6 +73,8 @@ const HISTORY = 200
 const MOST_PAGES = 20
 /** In drops. No fee is worth more, whatever a server says. */
 const HIGHEST_FEE = 2_000_000
+/** Among the flags of an account. */
+const REQUIRES_TAG = 0x20000
 
 /** Null for anything but a payment in XRP. Until its ledger is validated a result may still change. */
 function decodePayment({ tx, meta, validated }: Entry): (Source & { Hash: string }) | null {
@@ -109,7 +114,7 @@ export class RippleWebSocketNetwork implements AccountSource<XrpBalance> {
   /** Null for an account that the ledger doesn't know. With what waits for the next ledger: its sequence is used up. */
   private async account(account: string): Promise<XrpBalance | null> {
     type Info = {
-      account_data: { Account: string; Balance: string; Sequence: number; OwnerCount: number }
+      account_data: { Account: string; Balance: string; Sequence: number; OwnerCount: number; Flags?: number }
       queue_data?: { highest_sequence?: number }
     }
     try {
@@ -122,6 +127,7 @@ export class RippleWebSocketNetwork implements AccountSource<XrpBalance> {
         balance: wholeNumber(data.Balance),
         sequence,
         OwnerCount: countOf(data.OwnerCount),
+        needsTag: (countOf(data.Flags) & REQUIRES_TAG) > 0,
       }
     } catch (error) {
       if (hasCode(error, NOT_ACTIVATED)) return null
@@ -133,7 +139,11 @@ export class RippleWebSocketNetwork implements AccountSource<XrpBalance> {
     answer(callback, balance)
   }
   checkActivity(address: string, callback: Callback<Activity>): void {
-    const activity = this.account(address).then((known) => ({ address, isActivity: !!known }))
+    const activity = this.account(address).then((known) => ({
+      address,
+      isActivity: !!known,
+      needsTag: known?.needsTag,
+    }))
     answer(callback, activity)
   }
 

@@ -8,8 +8,8 @@ import type { KeyNode } from '../keys'
 import { unitsOf, valueFormatter } from '../units'
 
 const unitMap = { drop: '1', xrp: '1000000' }
-/** In drops: the ledger's reserve. */
-const DEPOSIT = 1_000_000
+/** In drops: the ledger's reserve, and how much each object that an account owns adds to it. */
+const [DEPOSIT, FOR_EACH_OBJECT] = [1_000_000, 200_000]
 
 export const formatXRPValue = valueFormatter(unitMap, ['drop', 'xrp'])
 
@@ -29,6 +29,7 @@ export const RippleUtil = {
   ...unitsOf(unitMap, { coin: 'xrp', toSmallest: 'toDrop', toCoin: 'toXRP', fromFiat: 'fiattoDrop' }),
   /** Whether that many drops make an account. */
   isDeposit: (amount: BigNumber.Value): boolean => BigNumber(amount).gte(DEPOSIT),
+  reserveOf: (objects: number): number => DEPOSIT + objects * FOR_EACH_OBJECT,
 
   ...oneAddressForm,
   isValidatdAduriAddress: (address: string): boolean => !!decoded(() => accountIdOf(address)),

@@ -14,6 +14,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { RefreshFooter, RefreshState } from '../../ui/lists/RefreshListView'
 import { Address, Call } from '../../ui/Address'
+import { callInWords } from '../../ui/callInWords'
 import { Amount, CoinIcon, formatAmount, formatFee } from '../../ui/figures'
 import { whyFailed } from '../../ui/whyFailed'
 import { alertFailedRefresh, awaitRenewal, refreshForPayment, renewForPayment } from '../payment/refreshCoin'
@@ -32,6 +33,7 @@ function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
     )
   const { coin, fee, callData, obstacle } = row
   const feeSymbol = coin.GasToken?.Symbol ?? ''
+  const callText = callInWords(coin, row.destination, callData)
   const balance = `${_t('PaymentOrder.balance')}: ${formatAmount(coin.Balance.defaultUnit, coin.Symbol)}`
   return (
     <div className="card site-entry">
@@ -49,6 +51,7 @@ function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
       <Address text={row.destination} />
       {callData && (
         <>
+          {callText && <Warning text={callText.join(' ')} />}
           <small>{_t('paymentETHPage.contractData')}</small>
           <Call data={callData} />
         </>
@@ -64,15 +67,17 @@ function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
   )
 }
 
-/** A line for each coin: among many small payments, a large one would not be seen. */
+/** A line for each coin: among many small payments, a large one would not be seen. Nor would a call that takes tokens. */
 function summaryOf(rows: readonly PaymentRow[]): string[] {
-  return [...new Set(rows.map(({ coin }) => coin))].map((coin) => {
+  const calls = rows.flatMap((row) => callInWords(row.coin, row.destination, row.callData) ?? [])
+  const sums = [...new Set(rows.map(({ coin }) => coin))].map((coin) => {
     const own = rows.filter((row) => row.coin === coin)
     const amount = BigNumber.sum(...own.map((row) => row.amount)).toFixed()
     const fee = BigNumber.sum(...own.map((row) => row.fee ?? 0)).toFixed()
     const cost = `${_t('sendTxPage.maxFee')}: ${formatFee(fee, coin.GasToken?.Symbol)}`
     return `${formatAmount(coin.formatValue(amount).defaultUnit, coin.Symbol)} (${cost})`
   })
+  return [...sums, ...calls]
 }
 
 interface Props {

@@ -2,7 +2,7 @@ import { Button } from 'antd-mobile'
 import { RefreshCw, ScanLine, Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { Tools } from '@core/tools'
+import { reasonOf, Tools } from '@core/tools'
 import { NorvikQRCodeAction, type ParsedMessage } from '@coldwallet/qr/coder'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
 import type { NorvikDAduriMultisigExecTransaction as ExecTransaction } from '@nk/blockchain/chain/evm/contractTx'
@@ -207,7 +207,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
       const isWanted = isCall(payment)
         ? confirmPayment(this, exec, 'call')
         : confirmPayment(this, payment, 'payment', { carrier: exec })
-      if (!this.didMount || !(await isWanted) || !(await confirmSending(exec, { nonces }))) return
+      if (!this.didMount || !(await isWanted) || !(await confirmSending(exec, { nonces, rival: order.rival }))) return
       const password = await passwordOf(this, wallet, highestFeeOf(exec))
       if (password === null) return
       await wallet.signTransaction(exec, password)
@@ -218,7 +218,11 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
         subject.onSent?.(exec)
       })
     } catch (error) {
+      // Its contract says no more than that: the account may have paid something else since the page was opened
+      const isRefused = /revert/i.test(reasonOf(error))
+      const check = isRefused && (await this.waitFor(this.askChain(), { limit: CHECK_LIMIT }).catch(() => null))
       this.hideActivityToast()
+      if (check && !check.valid) return this.warnOf(check)
       return this.showAlert(_t('common.error'), whyCallFailed(error)) // the account pays the amount
     }
     this.showActivityToast(_t('MultisigEToken.sendSuccess'))

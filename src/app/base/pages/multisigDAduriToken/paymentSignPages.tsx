@@ -12,6 +12,7 @@ import {
 } from '@nk/blockchain/multisig/payment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import { Call } from '../../ui/Address'
+import { CallCard, callInWords } from '../../ui/callInWords'
 import { ToldDecimals } from '../payment/ToldDecimals'
 import { CoSignerPage, type CoSignerSubject } from './CoSignerPage'
 import { AddressFact, Fact, NonceFact, PaymentFacts, type PaymentFactsProps, Verdict } from './parts'
@@ -25,9 +26,13 @@ export function TransactionFacts({
 }: { transaction: NorvikDAduriTransaction<object> } & Pick<PaymentFactsProps, 'isShort' | 'children'>) {
   const { Coin: coin, BelongToChain: chain, ContractData } = transaction
   const nft = isNft(coin) ? coin : null
+  const callText = coin && callInWords(coin, transaction.ToAddress ?? '', ContractData)
   return (
     <>
-      {ContractData && <Verdict title={_t('MultisigEToken.callsToo')} text={_t('MultisigEToken.callsTooMsg')} />}
+      <CallCard words={callText} />
+      {ContractData && !callText && (
+        <Verdict title={_t('MultisigEToken.callsToo')} text={_t('MultisigEToken.callsTooMsg')} />
+      )}
       <PaymentFacts chain={chain} payment={describePayment(transaction)} nft={nft} isShort={isShort}>
         {coin?.ContractAddress && (
           <AddressFact title={_t('MultisigEToken.contract')} chain={chain} address={coin.ContractAddress} />

@@ -421,7 +421,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     return (
       <>
         <NumberField
-          decimals={2}
+          decimals={WEI_DECIMALS}
           label={_t('paymentETHPage.customGasPrice')}
           value={selectGasPrice}
           onChangeText={(text) => this.onInputCustomGasPriceChanged(text)}

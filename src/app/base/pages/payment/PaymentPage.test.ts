@@ -86,7 +86,9 @@ const forms = {
 const plain = (balance: string, rest: object = {}) => ({
   token: {
     isGasToken: true,
-    Balance: { defaultUnit: balance },
+    Balance: { defaultUnit: balance, minimumUnit: `${balance}000000` },
+    ValidBalance: { defaultUnit: balance },
+    reserve: 1_000_000,
     formatValue: (amount: string) => ({ defaultUnit: BigNumber(amount).shiftedBy(-6).toFixed() }),
     ...rest,
   },
@@ -201,7 +203,7 @@ const accountForms = {
   APT: [PaymentAPTPage, '0x7d89318c0cab59e1ba83ac392b747ed2e5ab7222aa8edc425e6b3b42ae8d5199'],
 } as const
 const to = (key: keyof typeof accountForms) => accountForms[key][1]
-const xrp = { toAddress: to('XRP'), amountDrop: '1500000', txFee: '12', sequence: 7 }
+const xrp = { toAddress: to('XRP'), amountDrop: '1000000', txFee: '12', sequence: 7 }
 
 /** The form of a real coin that holds two whole coins, with a receiver and the amount typed in. */
 function accountForm(key: keyof typeof accountForms, amount: string, state: object = {}) {
@@ -225,12 +227,13 @@ function accountForm(key: keyof typeof accountForms, amount: string, state: obje
 }
 
 test.each([
-  ['XRP', '1.5', { inputTag: '4294967295' }, [{ ...xrp, destinationTag: 4294967295 }]],
-  ['XRP', '1.5', { inputTag: '0' }, [xrp]],
+  ['XRP', '1', { inputTag: '4294967295' }, [{ ...xrp, destinationTag: 4294967295 }]],
+  ['XRP', '1', { inputTag: '0' }, [xrp]],
   ['XMR', '1.000000000001', {}, [{ ToAddress: to('XMR'), Amount: '1000000000001', FeeRate: '12' }]],
   ['DOT', '0.9845', {}, [to('DOT'), '9845000000', null]],
   ['BNB', '1.5', { bnbMemo: 'order 7' }, [to('BNB'), '150000000', 'order 7']],
   ['SOL', '1.0000000019', {}, [to('SOL'), '1000000001', null]], // the field takes no tenth decimal
+  ['SOL', '1.999995', {}, [to('SOL'), '1999995000', null]], // all of it
   ['APT', '1.5', { selectGasLimit: '2000' }, [to('APT'), '150000000', '12.00', '2000', null, 7]],
 ] as const)('the form of %s hands %s and %j to its coin', async (key, amount, state, expected) => {
   const { form, made } = accountForm(key, amount, state)
@@ -240,6 +243,8 @@ test.each([
 
 test.each([
   ['DOT', '0.5', 'isTooLittleFor', true, 'at least 0.01 DOT'],
+  ['SOL', '0.5', 'isTooLittleFor', true, 'at least 0.00089088 SOL'],
+  ['SOL', '1.9995', 'isTooLittleFor', false, 'Send all, which is 1.999995 SOL, or leave at least 0.00089088 SOL'],
   ['APT', '1.999', 'getHighestFee', '0.002', 'up to 1.998 APT'],
 ] as const)(
   '%s: a payment of %s, which would fail and cost its fee, stays here',
@@ -253,7 +258,7 @@ test.each([
 )
 
 test('an XRP form without rates asks for them, and builds nothing without a fee', async () => {
-  const { form, token, made } = accountForm('XRP', '1.5', { selectFeeRate: 0 })
+  const { form, token, made } = accountForm('XRP', '1', { selectFeeRate: 0 })
   Object.assign(form, { didMount: true, settled: async () => {} })
   const ask = vi.spyOn(token, 'updateRecommendedGasPrices').mockRejectedValueOnce(new Error('no network'))
   form.onNextButtonClicked()
@@ -265,6 +270,39 @@ test('an XRP form without rates asks for them, and builds nothing without a fee'
   vi.spyOn(token, 'RecommendedGasPrices', 'get').mockReturnValue(prices)
   form.onNextButtonClicked()
   await vi.waitFor(() => expect(made.mock.calls).toEqual([[xrp]]))
+})
+
+test.each([
+  ['XRP', '1.000001', 0, 'You can send up to 1 XRP. The network wants 1 XRP to stay in the account.'],
+  ['XRP', '1', 1, 'You can send up to 0.8 XRP. The network wants 1.2 XRP to stay in the account.'],
+  ['SOL', '1.999996', 0, 'You can send up to 1.999995 SOL. The rest pays the fee.'],
+] as const)('of 2 %s %s can’t go from an account with %i objects, and the form says what can', (...row) => {
+  const [key, amount, OwnerCount, why] = row
+  const { form, token } = accountForm(key, amount)
+  Object.assign(token, { OwnerCount })
+  expect([form.amountProblem(), form.isInputsValid()]).toEqual([why, false])
+})
+
+test('of XMR the change of a payment that waits is not offered, and the form says so', () => {
+  const { form, token } = accountForm('XMR', '1.5')
+  expect(form.amountProblem(), 'after a start without network no output is known').toBeNull()
+  Object.assign(token, { UnspentCrystal: [{ PublicKey: 'a', amount: 10n ** 12n }] })
+  expect([form.amountProblem(), form.isInputsValid()]).toEqual([expect.stringContaining('isn’t confirmed yet'), false])
+})
+
+test('whoever pays XRP to an account that wants a tag reads so before the payment', async () => {
+  const { form, token, made } = accountForm('XRP', '1')
+  const Network = {
+    checkActivity: (address: string, done: Callback<object>) =>
+      done({ error: false, msg: '', data: { address, isActivity: true, needsTag: true } }),
+  }
+  vi.spyOn(token, 'RunInNetwork', 'get').mockReturnValue({ Network } as never)
+  Reflect.deleteProperty(form, 'checkAddressActivity')
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toContain('only payments with a tag'))
+  Object.assign(form.state, { inputTag: '7' })
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(made).toHaveBeenCalled())
 })
 
 test.each(['4294967296', '12a', '-1'])('an XRP payment with the tag %s stays here', (inputTag) => {

@@ -23,6 +23,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Call } from '../../ui/Address'
+import { CallCard, callInWords } from '../../ui/callInWords'
 import { Amount, CoinIcon, keyTypeOf } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation/navigation'
 import { showRest } from '../../ui/showRest'
@@ -339,7 +340,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     )
   }
 
-  _renderCommonTxView(transaction: BlockchainTransaction): ReactNode {
+  _renderCommonTxView(transaction: BlockchainTransaction & { ContractData?: string | null }): ReactNode {
     const coin = this._txToken(transaction)
     const amount = transaction.AmountString(transaction.spendsOutputs ? coin?.Address : undefined).defaultUnit
     const { TokenSymbol, BelongToChain } = transaction
@@ -355,6 +356,9 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
           <Amount text={amount} size="hero" />
           <small>{[TokenSymbol, coin && keyTypeOf(coin)].filter(Boolean).join(' · ')}</small>
         </div>
+        {coin?.isGasToken && (
+          <CallCard words={callInWords(coin, transaction.ToAddress ?? '', transaction.ContractData)} />
+        )}
         <ToldDecimals coin={coin} units={transaction.Amount} />
         {this.renderParties(transaction)}
         {this.renderReference(transaction)}

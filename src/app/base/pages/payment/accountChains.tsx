@@ -12,11 +12,13 @@ import { PolkadotUtil } from '@nk/blockchain/chain/polkadot/util'
 import type { Activity } from '@nk/blockchain/chain/ripple/client'
 import type { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
 import { RippleUtil } from '@nk/blockchain/chain/ripple/util'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import { ask } from '@nk/blockchain/model'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { TextInputA } from '../../ui/controls'
 import { type AmountRule, isAboveBalance, plainDigits } from '../../ui/amount'
+import { formatAmount, formatRest } from '../../ui/figures'
 import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
 import { PaymentETHPage } from './PaymentETHPage'
 import type { FormTexts } from './signing'
@@ -24,6 +26,9 @@ import { whyFailed } from '../../ui/whyFailed'
 
 /** Without an answer a payment goes on: what it may lose is a fee. */
 const QUESTION_LIMIT = 5 * SECOND
+
+const written = (units: BigNumber.Value, coin: BlockChainCoin) =>
+  formatAmount(coin.formatValue(String(units)).defaultUnit, coin.Symbol)
 
 /** Aptos takes the values of the EVM form's opening, and shows none. */
 export class PaymentAPTPage extends PaymentETHPage<AptosChainAPT> {
@@ -61,20 +66,29 @@ export class PaymentDOTPage extends PaymentPage<FixedFeeCoin, { bnbMemo: string 
     return rest.gte(0) && isAboveBalance(this.state.inputAmount, { ...this.amountRule(), balance: rest.toFixed() })
   }
 
+  /** With what the payment leaves the network may keep no account. */
+  protected whyNotLeft(amount: string): string | null {
+    const isWiped = isNamed(this.Token, 'DOT') && !PolkadotUtil.isBalanceEnough(this.Token.Balance.minimumUnit, amount)
+    return isWiped ? _t('paymentETHPage.wipedDOTAccount') : null
+  }
+
   override onNextButtonClicked(): void {
     if (this.isInputsValid()) void this.onCustomNextButtonClicked()
   }
   async onCustomNextButtonClicked(): Promise<void> {
     const { inputAddress, inputAmount, bnbMemo } = this.state
     const amount = this.toSmallestUnit(inputAmount)
-    if (isNamed(this.Token, 'DOT') && !PolkadotUtil.isBalanceEnough(this.Token.Balance.minimumUnit, amount))
-      return this.showAlert(_t('paymentETHPage.createTxFail'), _t('paymentETHPage.wipedDOTAccount'))
+    const problem = this.whyNotLeft(amount)
+    if (problem) return this.showAlert(_t('paymentETHPage.createTxFail'), problem)
     const asked = this.Token.isTooLittleFor(inputAddress, amount)
     const wait = { busy: _t('paymentETHPage.creatingTx'), limit: QUESTION_LIMIT }
     const isTooLittle = await this.waitFor(asked, wait).catch((error: unknown) =>
       console.log('what has the receiver? ', error),
     )
-    if (isTooLittle) return this.showAlert(_t('paymentETHPage.createTxFail'), _t('paymentETHPage.newDOTAccount'))
+    if (isTooLittle) {
+      const message = _t('paymentETHPage.newAccount').replace('{}', () => written(this.Token.deposit, this.Token))
+      return this.showAlert(_t('paymentETHPage.createTxFail'), message)
+    }
     // Under the busy toast the form can't be changed, nor sent a second time
     const made = this.pause(500).then(() => this.Token.createNewTransaction(inputAddress, amount, bnbMemo))
     const transaction = await this.waitFor(made, { busy: _t('paymentETHPage.creatingTx') }).catch((error: unknown) =>
@@ -115,6 +129,25 @@ export class PaymentDOTPage extends PaymentPage<FixedFeeCoin, { bnbMemo: string 
 }
 
 export class PaymentSOLPage extends PaymentDOTPage {
+  /** All that the fee leaves may go, which closes the account. */
+  protected override amountRule(): AmountRule {
+    const { Balance, EstimateFee } = this.Token
+    return { balance: BigNumber.max(BigNumber(Balance.defaultUnit).minus(EstimateFee), 0).toFixed(), all: true }
+  }
+  override isAmountBiggerThanBalance(): boolean {
+    return isAboveBalance(this.state.inputAmount, this.amountRule())
+  }
+  protected override limitText(): string {
+    return _t('paymentETHPage.upTo').replace('{}', () => formatRest(this.amountRule().balance, this.Token.Symbol))
+  }
+  protected override whyNotLeft(amount: string): string | null {
+    const all = this.toSmallestUnit(this.amountRule().balance)
+    const left = BigNumber(all).minus(amount)
+    if (left.isZero() || left.gte(this.Token.deposit)) return null
+    return _t('paymentETHPage.allOrDeposit')
+      .replace('{}', () => written(all, this.Token))
+      .replace('{}', () => written(this.Token.deposit, this.Token))
+  }
   override renderGasPriceExplainView(): ReactNode {
     return null
   }
@@ -126,15 +159,21 @@ export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }>
   override state: FormState & { inputTag: string } = { ...emptyForm, inputTag: '' }
   protected override readonly texts: FormTexts = 'paymentXRPPage'
   protected override readonly openingNode = 2 // standard
-  /** Found in the background: Next needn't ask again. */
-  private activeAddress: string | null = null
+  /** What the ledger has last said of a receiver. For one that is active Next needn't ask again. */
+  private receiver: Activity | null = null
 
   override componentDidMount(): void {
     super.componentDidMount()
     this.refreshFeeRates()
   }
   protected override amountRule(): AmountRule {
-    return { balance: this.Token.Balance.defaultUnit, all: !this.Token.isGasToken }
+    const free = BigNumber(this.Token.Balance.minimumUnit).minus(this.Token.reserve)
+    return { balance: this.toWholeCoins(BigNumber.max(free, 0).toFixed()), all: true }
+  }
+  protected override limitText(): string {
+    return _t('paymentXRPPage.reserve')
+      .replace('{}', () => formatRest(this.amountRule().balance, this.Token.Symbol))
+      .replace('{}', () => written(this.Token.reserve, this.Token))
   }
   override transactionFeeStr(): string {
     return `${this.toWholeCoins(String(this.state.selectFeeRate))} ${this.Token.Symbol}`
@@ -143,7 +182,7 @@ export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }>
   protected override onNewTarget(address: string): void {
     if (address === this.Token.Address) return
     this.checkAddressActivity(address).then(
-      (isActive) => void (isActive && (this.activeAddress = address)),
+      () => this.refreshPage(),
       (error: unknown) => console.log('checkAddressActivity error: ', error),
     )
   }
@@ -152,6 +191,7 @@ export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }>
     if (!client) throw new Error('network null')
     const reply = await ask<Activity>((callback) => client.checkActivity(address, callback))
     if (reply.address !== address) throw new Error('address not equal')
+    this.receiver = reply
     return reply.isActivity
   }
 
@@ -166,13 +206,14 @@ export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }>
     if (inputAddress === this.Token.Address) return this.refuse(_t('paymentXRPPage.canNotPaymentToSelf'))
     try {
       const isActive =
-        this.activeAddress === inputAddress ||
+        (this.receiver?.isActivity && this.receiver.address === inputAddress) ||
         (await this.waitFor(this.checkAddressActivity(inputAddress), {
           busy: _t('paymentXRPPage.checkAccountActivity'),
           limit: ACTIVATION_LIMIT,
         }))
       if (!isActive && !RippleUtil.isDeposit(this.toSmallestUnit(inputAmount)))
         return this.refuse(_t('paymentXRPPage.destinationNotActivityMsg'))
+      if (this.lacksTag()) return this.refuse(_t('paymentXRPPage.needsTag'))
     } catch (error) {
       const isLate = error === PROMISE_TIMEOUT
       return this.refuse(isLate ? _t('paymentXRPPage.checkAccountActivityTimeOut') : whyFailed(error))
@@ -202,6 +243,11 @@ export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }>
   isInvalidTag(): boolean {
     return !/^\d*$/.test(this.state.inputTag) || Number(this.state.inputTag) >= 2 ** 32
   }
+  /** A tag of 0 is not sent. */
+  private lacksTag(): boolean {
+    const { inputAddress, inputTag } = this.state
+    return !!this.receiver?.needsTag && this.receiver.address === inputAddress && !Number(inputTag)
+  }
   override isInputsValid(): boolean {
     return super.isInputsValid() && !this.isInvalidTag()
   }
@@ -213,7 +259,7 @@ export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }>
         inputMode="numeric"
         value={this.state.inputTag}
         onChangeText={(text) => this.onInputTagChanged(text)}
-        wrong={this.isInvalidTag() && _t('paymentXRPPage.invalidTag')}
+        wrong={this.isInvalidTag() ? _t('paymentXRPPage.invalidTag') : this.lacksTag() && _t('paymentXRPPage.needsTag')}
       />
     )
   }
@@ -234,8 +280,12 @@ export class PaymentXMRPage extends PaymentPage<MoneroXMR> {
     this.refreshFeeRates()
   }
   protected override amountRule(): AmountRule {
-    const { Balance, isGasToken } = this.Token
-    return { balance: Balance.defaultUnit, all: !isGasToken, least: this.toWholeCoins('1') }
+    const { ValidBalance, isGasToken } = this.Token
+    return { balance: ValidBalance.defaultUnit, all: !isGasToken, least: this.toWholeCoins('1') }
+  }
+  protected override whyHeld(amount: BigNumber): string | null {
+    const isHeld = amount.lt(this.Token.Balance.defaultUnit)
+    return isHeld ? _t('paymentBTCPage.ValidBalanceInsufficient') : null
   }
   /** The rate is for each byte. What the payment costs is known once it is built. */
   override transactionFeeStr(): string {

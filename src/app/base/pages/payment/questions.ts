@@ -219,15 +219,17 @@ interface Sending {
   readonly wasHandedIn?: boolean
   /** The network's, where it counts the sender's payments. */
   readonly nonces?: Nonces | null
+  /** Of a shared account, whose contract counts its payments itself. */
+  readonly rival?: BlockchainTransaction | null
   readonly ask?: typeof agrees
 }
 /** Asks before a signed payment leaves. False: don't send. */
 export async function confirmSending(
   payment: BlockchainTransaction,
-  { wasHandedIn = false, nonces = null, ask = agrees }: Sending,
+  { wasHandedIn = false, nonces = null, ask = agrees, ...known }: Sending,
 ): Promise<boolean> {
   const title = _t('sendTxPage.warning')
-  const rival = rivalOf(payment)
+  const rival = known.rival ?? rivalOf(payment)
   // A bill that got lost is paid anew: this payment is meant to take its place
   const isReplaced = !!rival && (wasHandedIn || rival.state !== 'dropped' || !isSameBill(rival, payment))
   if (isReplaced || (!rival && nonces && standingOf(nonces) === 'taken')) {

@@ -6,7 +6,7 @@ import { MultiKeyTRX } from '@nk/blockchain/chain/tron/coin/multiKey'
 import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
 import { UIMgr } from '../../ui/navigation/navigation'
-import { TokenHomePage_BTC, TokenHomePage_OKU, TokenHomePage_TRX, TokenHomePage_XRP } from './homes'
+import { TokenHomePage_BTC, TokenHomePage_ETH, TokenHomePage_OKU, TokenHomePage_TRX, TokenHomePage_XRP } from './homes'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
@@ -96,6 +96,17 @@ test('a pull asks whether a shared TRON account is active by now', async () => {
   const refreshPage = vi.fn()
   await Object.assign(new TokenHomePage_TRX({ token: account, wallet } as never), { refreshPage })._refreshTokenInfos()
   expect(refreshPage).toHaveBeenCalledTimes(1)
+})
+
+test('a new multisig account is paid for with the coin of its chain, also from a token’s home', () => {
+  const wallet = RedEvave.walletWithID('0test')!
+  const own = { WalletID: wallet.WalletID, Address: '0x9858effd232b4033e47d90003d41ec34ecaeda94' }
+  const eth = createCoinWithInfo({ Name: 'Ethereum ETH', ...own })!
+  const token = createCoinWithInfo({ ...BlockchainDef.TOKEN_INFO.ERC20!.OKUToken, ...own })!
+  wallet.HoldingChainCoin = [eth, token]
+  const opened = vi.spyOn(UIMgr, 'pushForCoin').mockReturnValue()
+  new TokenHomePage_ETH({ token, wallet } as never)._onCreateMultisigTokenButtonClicked()
+  expect(opened.mock.lastCall![1].token).toBe(eth)
 })
 
 test('nothing is moved to an OKU address that only a backup code has told', () => {

@@ -94,8 +94,10 @@ export class TokenHomePage_ETH extends TokenHomePagePro {
     }
     return this.isHDWallet() && isOffered ? [create] : []
   }
+  /** The coin of the chain pays for it, also from a token's home. */
   _onCreateMultisigTokenButtonClicked(): void {
-    const { wallet, token } = this.props
+    const { wallet } = this.props
+    const token = this.Token.GasToken ?? this.Token
     UIMgr.pushForCoin('CreateMultisigDAduriTokenPage', { wallet, token, popBackToPageKey: UIMgr.currentScene })
   }
 

@@ -10,13 +10,13 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { Address, Call } from '../../ui/Address'
+import { CallCard, callInWords } from '../../ui/callInWords'
 import { Amount, formatAmount, formatFee, shortAddress } from '../../ui/figures'
 import { PaymentETHPage } from '../payment/PaymentETHPage'
 import { confirmPayment } from '../payment/questions'
 import { notSigned, signByWalletKind } from '../payment/signing'
 import { ToldDecimals } from '../payment/ToldDecimals'
 import { whyFailed } from '../../ui/whyFailed'
-import { type Allowance, allowanceIn } from './allowance'
 import './ur.css'
 
 interface Props {
@@ -29,13 +29,15 @@ interface Props {
 export class PaymentURETHPage extends PaymentETHPage {
   readonly Wallet: WalletAccount
   readonly TxInfo: URRequest
-  private readonly allowance: Allowance | null
+  /** Null for a plain payment, too. */
+  private readonly callText: ReturnType<typeof callInWords>
 
   constructor(props: Props) {
     super(props)
     this.Wallet = props.wallet
     this.TxInfo = props.txInfo
-    this.allowance = allowanceIn(props.txInfo, props.wallet)
+    const { ToAddress, TxData } = props.txInfo
+    this.callText = this.isUnDecodeContractData() ? callInWords(props.token, ToAddress, TxData) : null
   }
 
   /** All is in the request: the phone needs no network. */
@@ -111,15 +113,12 @@ export class PaymentURETHPage extends PaymentETHPage {
     return formatFee(this.highestFee.defaultUnit, this.Token.GasToken?.Symbol)
   }
   private whatGetsSigned(): string {
-    const { allowance } = this
     const { inputAmount } = this.state
     const amount = formatAmount(inputAmount, this.Token.Symbol)
-    const lines = allowance ? [this.allowanceText(allowance), allowance.spender] : []
-    if (!allowance || Number(inputAmount) > 0) lines.push(_t('qrURPage.signsRequest').replace('{}', () => amount))
+    const lines: string[] = [...(this.callText ?? [])]
+    if (lines.length === 0 || Number(inputAmount) > 0)
+      lines.push(_t('qrURPage.signsRequest').replace('{}', () => amount))
     return [...lines, `${_t('sendTxPage.maxFee')}: ${this.feeText()}`].join('\n')
-  }
-  private allowanceText({ what }: Allowance): string {
-    return _t('qrURPage.allows').replace('{}', () => what)
   }
 
   async trySignHDTransaction(request: URRequest, password: string): Promise<void> {
@@ -187,7 +186,7 @@ export class PaymentURETHPage extends PaymentETHPage {
     return (
       <>
         {!isCall && this._renderAddressInputView()}
-        {this.allowance && this.renderAllowance(this.allowance)}
+        <CallCard words={this.callText} />
         {this._renderInputAmountView()}
         <ToldDecimals coin={this.Token} units={this.TxInfo.Amount} />
         {this.renderMasGasPriceView()}
@@ -196,21 +195,13 @@ export class PaymentURETHPage extends PaymentETHPage {
       </>
     )
   }
-  private renderAllowance(allowance: Allowance): ReactNode {
-    return (
-      <div className="card wrong">
-        <b>{this.allowanceText(allowance)}</b>
-        <Address text={allowance.spender} />
-      </div>
-    )
-  }
   override _renderAddressInputView(): ReactNode {
     const isCall = this.isUnDecodeContractData()
     return (
       <div className="card">
         <small>{_t(isCall ? 'qrURPage.contractAddress' : 'qrURPage.to')}</small>
         <Address text={this.state.inputAddress} />
-        {isCall && !this.allowance && <small>{_t('qrURPage.contractTip')}</small>}
+        {isCall && !this.callText && <small>{_t('qrURPage.contractTip')}</small>}
       </div>
     )
   }

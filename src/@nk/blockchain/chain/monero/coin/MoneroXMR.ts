@@ -273,6 +273,12 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     const spent = new Set(sent.flatMap(({ InputCrystals }) => InputCrystals.map(({ PublicKey }) => PublicKey)))
     return this.UnspentCrystal.filter(({ PublicKey }) => !spent.has(PublicKey))
   }
+  /** The change of a payment can be spent some blocks after it. Until the first refresh the phone knows no outputs. */
+  override get ValidBalance(): ReturnType<this['formatValue']> {
+    if (this.UnspentCrystal.length === 0) return super.ValidBalance
+    const sum = this.spendable.reduce((all, { amount }) => all + amount, 0n)
+    return this.formatValue(String(sum)) as ReturnType<this['formatValue']>
+  }
 
   /** The amount is in piconero, the rate in piconero for each byte. Null for a wrong address or too large an amount. */
   createNewTransaction(info: { ToAddress: string; Amount: string; FeeRate?: string }): TransactionXMR | null {

@@ -1,11 +1,9 @@
-import { BigNumber } from '@core/bigNumber'
 import { AppConfig, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
-import { clientOf } from '../../account/AccountChain'
 import { FixedFeeCoin } from '../../account/AccountCoin'
 import type { DotBalance } from '../client'
 import type { PolkadotNetwork } from '../network'
-import { PolkadotUtil, type Receiver } from '../util'
+import type { Receiver } from '../util'
 import type { TransactionDOT } from './TransactionDOT'
 import { nextNonce } from '../../../payment/sentFrom'
 
@@ -14,6 +12,10 @@ type CoinRecord = NewRecord<'CoinDOTMgr'>
 export class PolkadotDOT extends FixedFeeCoin<CoinRecord, TransactionDOT, DotBalance> {
   override get EstimateFee(): string {
     return '0.0152'
+  }
+  /** That of Asset Hub. */
+  override get deposit(): number {
+    return 100_000_000
   }
   get OfficeUrl(): string {
     return AppConfig.Settings.websites.Polkadot
@@ -26,11 +28,6 @@ export class PolkadotDOT extends FixedFeeCoin<CoinRecord, TransactionDOT, DotBal
     const Nonce = nextNonce(this, nonce)
     this.Nonce = Nonce
     this.updatePureProperty({ Nonce })
-  }
-  override async isTooLittleFor(address: string, amount: string): Promise<boolean> {
-    if (PolkadotUtil.isDeposit(amount)) return false
-    const { balance } = await this.askForBalance(clientOf(this.RunInNetwork, this.chain.noClient), address)
-    return !PolkadotUtil.isDeposit(BigNumber(balance).plus(amount))
   }
   override async createNewTransaction(toAddress: string, amount: string): Promise<TransactionDOT> {
     const receivers: Receiver[] = [{ toAddress, amount }]

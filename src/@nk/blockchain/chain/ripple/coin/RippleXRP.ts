@@ -6,6 +6,7 @@ import { type AccountSource, clientOf } from '../../account/AccountChain'
 import { AccountCoin } from '../../account/AccountCoin'
 import { type Activity, NOT_ACTIVATED, type XrpBalance } from '../client'
 import type { RippleNetwork } from '../network'
+import { RippleUtil } from '../util'
 import type { TransactionXRP } from './TransactionXRP'
 
 type CoinRecord = NewRecord<'CoinXRPMgr'>
@@ -109,6 +110,10 @@ export class RippleXRP extends AccountCoin<CoinRecord, TransactionXRP, XrpBalanc
 
   // Payments
 
+  /** In drops: what has to stay in the account. Only a fee may take of it. */
+  get reserve(): number {
+    return RippleUtil.reserveOf(this.OwnerCount)
+  }
   /** Null for a wrong address, amount or fee, and without a sequence. */
   createNewTransaction({ toAddress, amountDrop, txFee, sequence = -1, destinationTag }: NewPayment) {
     const areDrops = [amountDrop, txFee].every((drops) => /^\d+$/.test(drops))

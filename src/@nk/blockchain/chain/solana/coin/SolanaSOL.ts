@@ -10,6 +10,10 @@ export class SolanaSOL extends FixedFeeCoin<CoinRecord, TransactionSOL> {
   override get EstimateFee(): string {
     return '0.000005'
   }
+  /** Nodes call it the rent exemption of an account without data. */
+  override get deposit(): number {
+    return 890_880
+  }
   get OfficeUrl(): string {
     return AppConfig.Settings.websites.Solana
   }

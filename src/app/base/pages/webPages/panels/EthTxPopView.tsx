@@ -4,6 +4,7 @@ import { _t } from '@core/globals'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { hexNumber, type NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { Call } from '../../../ui/Address'
+import { callInWords } from '../../../ui/callInWords'
 import { formatAmount } from '../../../ui/figures'
 import { gasLimitRange, gasPriceRange } from './feeRanges'
 import { RangeFact, TxPanel, type TxPanelProps } from './TxPanel'
@@ -43,13 +44,13 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
 
   const call = ContractData && (
     <>
-      <Risk text={_t('qrURPage.contractTip')} />
+      <Risk text={callInWords(Token, ToAddress, ContractData)?.join(' ') ?? _t('qrURPage.contractTip')} />
       <Fact label={_t('paymentETHPage.contractData')}>
         <Call data={ContractData} />
       </Fact>
     </>
   )
-  const gwei = `${new BigNumber(price).toFixed(2)} Gwei`
+  const gwei = `${price} Gwei`
   const sliders = (
     <>
       <RangeFact
@@ -76,7 +77,7 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
       namesReceiver
       call={call}
       fee={!fee.isZero() && formatAmount(Token.chain.formatValue(fee).defaultUnit, GasToken?.Symbol)}
-      feeNote={`${price} Gwei x ${limit} ${_t('DEFIPage.gasLimit')}`}
+      feeNote={`${gwei} x ${limit} ${_t('DEFIPage.gasLimit')}`}
       guessesGas={!Number(txInfo.GasLimit)}
       feeView={{ title: _t('DEFIPage.fee'), sliders }}
       obstacle={fee.isZero() ? _t('DEFIPage.noFee') : !isCovered && _t('DEFIPage.insufficientBalance')}

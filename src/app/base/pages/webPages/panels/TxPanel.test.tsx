@@ -3,12 +3,14 @@ import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
 import { BigNumber } from '@core/bigNumber'
 import { type AlertButton, BlockchainDef, install } from '@core/globals'
+import type { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { openWorld } from '@test/world'
 import { BasePage } from '../../../ui/BasePage'
+import { BtcTxPopView } from './BtcTxPopView'
 import { EthTxPopView } from './EthTxPopView'
 import { TrxTxPopView } from './TrxTxPopView'
 
@@ -28,7 +30,7 @@ function show(view: ReactElement) {
   return told
 }
 
-test('a site’s token payment is not signed behind one that takes what it needs, nor where nobody tells its fee', async () => {
+test('a site’s payment is not signed behind one that takes what it needs, nor where nobody tells its fee', async () => {
   const { wallet } = await openWorld()
   const Address = 'TBVrgzomBFaju7Cgw64ixuup69xUXU2nVd'
   const info = { ...BlockchainDef.TOKEN_INFO.TRC20!.USDT, Address, WalletID: wallet.WalletID, Balance: '500' }
@@ -51,6 +53,13 @@ test('a site’s token payment is not signed behind one that takes what it needs
   const lost = show(<TrxTxPopView {...panel} txInfo={{ Token, ToAddress: Token.ContractAddress!, Amount: '300' }} />)
   buttons.at(-1)!()
   await expect.poll(() => lost.mock.calls).toEqual([['', expect.stringContaining('sent there is lost')]])
+
+  const bitcoin = { Name: BlockchainDef.COIN_NAME.BTC, Address: '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2' }
+  const btc = createCoinWithInfo({ ...bitcoin, WalletID: wallet.WalletID, Balance: '500' }) as BitcoinBTC
+  vi.spyOn(btc, 'getBalance').mockResolvedValue(btc)
+  const held = show(<BtcTxPopView {...panel} txInfo={{ Token: btc, ToAddress: bitcoin.Address, Amount: '300' }} />)
+  buttons.at(-1)!()
+  await expect.poll(() => held.mock.calls).toEqual(told.mock.calls)
 })
 
 test('a site’s payment whose own gas limit costs more than it is asked about before the password', async () => {

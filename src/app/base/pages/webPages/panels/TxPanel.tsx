@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { ChevronRight } from 'lucide-react'
 import { useRef, useState, type ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { reasonOf } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -11,6 +12,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { usePage } from '../../../ui/BasePage'
 import { Slider } from '../../../ui/choices'
 import { Address, callLines } from '../../../ui/Address'
+import { callInWords } from '../../../ui/callInWords'
 import { Amount, CoinIcon, Figures, formatAmount, formatFee, UNKNOWN } from '../../../ui/figures'
 import { awaitRenewal, renewForPayment, renewToPay } from '../../payment/refreshCoin'
 import { confirmPayment } from '../../payment/questions'
@@ -20,7 +22,7 @@ import { DAppHelper } from './DAppHelper'
 import type { FeeRange } from './feeRanges'
 import { withPassword } from './unlock'
 import { Fact, type PanelProps, WalletFact, WebviewBasePopView } from './WebviewBasePopView'
-import { whyFailed } from '../../../ui/whyFailed'
+import { ownOf, whyFailed } from '../../../ui/whyFailed'
 
 export type TxPanelProps<Coin extends BlockChainCoin> = PanelProps<SignedPayment> & { txInfo: PaymentInfo<Coin> }
 
@@ -89,7 +91,12 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
     await awaitRenewal(page, renewed, Token)
     if (!isCovered) return page.showAlert('', _t('paymentBTCPage.ValidBalanceInsufficient'))
     const built = page.waitFor(entry.build(), { busy: _t('paymentETHPage.creatingTx') })
-    const transaction = await built.catch((error: unknown) => console.log('create transaction fail: ', error))
+    let reason: string | null = null
+    const transaction = await built.catch((error: unknown) => {
+      console.log('create transaction fail: ', error)
+      reason = ownOf(reasonOf(error))
+    })
+    if (reason && panel.isOpen()) return page.showAlert('', reason) // the user may do something about it
     if (!transaction) return callback(true, entry.notBuilt)
     if (!panel.isOpen()) return // the site has gone on: nobody sees any more what the questions are about
     const { guessesGas } = entry
@@ -97,6 +104,7 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
     // Read from the transaction: only now are its inputs chosen
     const cost = transaction.highestCost
     const whatIsSigned = [
+      ...(callInWords(Token, txInfo.ToAddress, txInfo.ContractData) ?? []),
       _t('DEFIPage.signsPayment').replace('{}', () => formatAmount(amount, Token.Symbol)),
       Number(cost) > 0 ? `${_t('sendTxPage.maxFee')}: ${formatFee(cost!, transaction.feeSymbol)}` : '',
       // A page can swap its request for another just before the tap
