@@ -376,14 +376,11 @@ export class ObjectDatabase {
   }
 
   /**
-   * Takes out all records with this value, bit by bit: a long history at once would stop the screen. A full disk doesn't
-   * keep it from going on, or would get what is left as soon as there is room.
+   * Takes out all records with this value that can be read, bit by bit: a long history at once would stop the screen. A full
+   * disk doesn't keep it from going on, or would get what is left as soon as there is room.
    */
   async removeAll(field: string, value: unknown): Promise<void> {
-    for (const table of new Set([
-      ...Object.keys(this.tables).filter((name) => this.used.has(name)),
-      ...this.memory.keys(),
-    ])) {
+    for (const table of new Set([...this.answers.keys(), ...this.memory.keys()])) {
       const rows = this.rowsOf(table)
       const isMeant = (key: string) => rows.get(key)?.record[field] === value
       const { changes } = rows

@@ -74,9 +74,10 @@ export type AddressCaveat = 'testChainOnly' | 'outdated' | 'unchecked' | 'uncomp
 /**
  * What may still hang on a coin: it is an account shared with partners; payments wait for signatures, or for their block;
  * only a part of a transfer has been sent; an admin's request isn't settled; something that was paid for is to be claimed;
- * contract accounts have it as a partner; the user's notes on payments go with it.
+ * contract accounts have it as a partner; the user's notes on payments go with it; the phone can't read what there is.
  */
-export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'request' | 'claim' | 'partner' | 'note'
+export type OpenEnd =
+  'account' | 'signatures' | 'payment' | 'transfer' | 'request' | 'claim' | 'partner' | 'note' | 'unread'
 
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
@@ -695,7 +696,7 @@ export class BlockChainCoin<
 
   /** What would be lost, or could not be finished, without the coin. Like the history, it is there after `readHistories()`. */
   get openEnds(): readonly OpenEnd[] {
-    const ends: OpenEnd[] = this.isMultiKeyGasToken ? ['account'] : []
+    const ends: OpenEnd[] = []
     if (this.UnTransactions.length > 0 || this.TransactionOrders.some((order) => !order.isOrderCompleted()))
       ends.push('signatures')
     if (this.recentTransactions.some(({ isWaiting }) => isWaiting)) ends.push('payment')
