@@ -156,6 +156,12 @@ export const homes = {
       '您的離線裝置無法傳送此幣，收到的幣將無法轉出。',
       'お使いのオフラインデバイスでは、このコインを送金できません。受け取っても動かせません。',
     ],
+    deviceNotChecked: [
+      'It isn’t known yet whether your offline device can send this coin. Open the app again once you are online.',
+      '尚未确认您的离线设备能否发送此币。请联网后重新打开应用。',
+      '尚未確認您的離線裝置能否傳送此幣。請連線後重新開啟應用程式。',
+      'お使いのオフラインデバイスでこのコインを送金できるか、まだ確認できていません。オンラインでアプリを開き直してください。',
+    ],
     testChainOnly: [
       'This address and its keys work only on the local test chain. Real OKU cannot be sent to it.',
       '此地址及其密钥仅适用于本地测试链，无法接收真实的 OKU。',
