@@ -610,6 +610,12 @@ export class BlockChainCoin<
     this.history.keys = this.history.text
     this.updateCommon({ Transaction: this.history.keys })
   }
+  /** As a server tells it. Why it is another one stands in no list that was asked for before. */
+  protected setBalance(balance: string): void {
+    if (balance !== this._BalanceCache) this.TransListUpdateTime = null
+    this._BalanceCache = balance
+    this.updateCommon({ Balance: balance })
+  }
   /** Changes fields that the record of every coin has. */
   protected updateCommon(part: { readonly Balance?: string; readonly Transaction?: string }): void {
     this.updatePureProperty(part as Partial<R>)
