@@ -24,8 +24,12 @@ export interface CameraView {
 }
 
 export interface Camera {
-  /** Shows the back camera in the element and reports every code that it sees, until it is stopped. */
-  open(video: HTMLVideoElement, onCode: (code: ScannedCode) => void): Promise<CameraView>
+  /**
+   * Shows the back camera in the element and reports every code that it sees, until it is stopped.
+   *
+   * @param onTaken the user takes the permission back, or another app the camera
+   */
+  open(video: HTMLVideoElement, onCode: (code: ScannedCode) => void, onTaken: () => void): Promise<CameraView>
   /** A picture of the user's choice; null when the user turns back. */
   pickPicture(): Promise<Blob | null>
   /** The text of the QR code in a picture. Rejects when there is none. */
@@ -97,10 +101,11 @@ export async function requestCamera(): Promise<void> {
 }
 
 export const camera: Camera = {
-  async open(video, onCode) {
+  async open(video, onCode, onTaken) {
     const stream = started ?? (await startCamera())
     started = null
     const [track] = stream.getVideoTracks()
+    track?.addEventListener('ended', onTaken) // not after `stop()`
     const letSleep = keepAwake()
     let open = true
     const readFrame = async () => {

@@ -16,25 +16,46 @@ export interface KeyValueStore {
 const TABLE = 'texts'
 let database: Promise<IDBPDatabase> | undefined
 let writing = Promise.resolve()
+/** What the disk has. Browsers may delete it there while the app is open. */
+let known = new Map<IDBValidKey, unknown>()
 
-const connect = () =>
-  openDB('keyValueStore', 1, { ...lettingGo, upgrade: (created) => void created.createObjectStore(TABLE) }).catch(
-    (error: unknown) => {
-      database = undefined
-      throw error
-    },
-  )
+async function connect(): Promise<IDBPDatabase> {
+  try {
+    const opened = await openDB('keyValueStore', 1, {
+      ...lettingGo,
+      upgrade: (created) => void created.createObjectStore(TABLE),
+    })
+    await unlessCut(unwrap(opened), compare(opened)).catch((error: unknown) =>
+      console.error('texts that the browser deletes now would be lost:', error),
+    )
+    return opened
+  } catch (error) {
+    database = undefined
+    throw error
+  }
+}
+async function compare(opened: IDBPDatabase) {
+  // In one transaction: another tab may be opening an empty store right now, and what it saves is newer
+  const { store, done } = opened.transaction(TABLE, 'readwrite')
+  const read = async () => {
+    const [keys, texts] = await Promise.all([store.getAllKeys(), store.getAll()])
+    if (keys.length > 0) known = new Map(keys.map((key, index) => [key, texts[index]]))
+    else await Promise.all(Array.from(known, ([key, text]) => store.put(text, key)))
+  }
+  await Promise.all([read(), done])
+}
 
 /** Tries once more on a new connection: iOS cuts that of a page in the background. */
 async function use<Result>(work: (database: IDBPDatabase) => Promise<Result>): Promise<Result> {
   await whileOurs()
+  const opening = (database ??= connect())
   try {
-    const opened = await (database ??= connect())
+    const opened = await opening
     return await unlessCut(unwrap(opened), work(opened))
   } catch (error) {
     await makeRoom(error)
-    database = connect()
-    return work(await database)
+    if (database === opening) database = undefined
+    return work(await (database ??= connect()))
   }
 }
 
@@ -45,6 +66,8 @@ function write(key: string, data: string | null): Promise<void> {
     const request = data === null ? store.delete(key) : store.put(data, key)
     transaction.commit() // at once: a page that is closed right now would take it back
     await Promise.all([request, done])
+    if (data === null) known.delete(key)
+    else known.set(key, data)
   })
   writing = Promise.allSettled([writing, written]).then(() => {}) // their results would hold those of all writes before
   return written

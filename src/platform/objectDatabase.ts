@@ -101,7 +101,7 @@ export class ObjectDatabase {
   private constructor(
     private readonly version: number,
     private readonly tables: Tables,
-    private readonly used: Set<IDBValidKey>,
+    private used: Set<IDBValidKey>,
     private readonly connect: () => Promise<IDBPDatabase>,
     private disk: IDBPDatabase | null,
   ) {}
@@ -147,20 +147,36 @@ export class ObjectDatabase {
     await whileOurs()
     if (this.disk) return this.disk
     const disk = await this.connect()
-    if (this.used.size > 0 && (await disk.count(USED)) === 0) this.saveAnew()
+    if ((await disk.count(USED)) === 0) this.saveAnew()
     return (this.disk = disk)
   }
   /** The browser has deleted the file: what the app still shows may be all that is left of a wallet's words. */
   private saveAnew() {
     for (const name of this.answers.keys()) this.rowsOf(name)
     this.longHistories = []
-    this.used.clear()
-    for (const rows of this.memory.values()) this.unsaved.set(rows, new Set(rows.keys()))
+    this.used = new Set()
+    for (const rows of this.memory.values()) if (rows.size > 0) this.leaveUnsaved(rows, rows.keys())
+  }
+  private leaveUnsaved(rows: Rows, keys: Iterable<string>) {
+    const unsaved = this.unsaved.get(rows) ?? new Set()
+    for (const key of keys) unsaved.add(key)
+    this.unsaved.set(rows, unsaved)
   }
   /** iOS cuts the connection of a page in the background. */
   private disconnect() {
     this.disk?.close()
     this.disk = null
+  }
+  /** For a page that was out of sight: it may still show what is on no disk any more. */
+  async regain(): Promise<void> {
+    try {
+      const disk = await this.connected()
+      await unlessCut(unwrap(disk), disk.count(USED))
+    } catch {
+      this.disconnect()
+      await this.connected()
+    }
+    await this.flushed()
   }
 
   /** All tables at once. What fails there costs no other table: it is read again by itself, as far as it can be. */
@@ -343,7 +359,7 @@ export class ObjectDatabase {
     } finally {
       this.undo = null
     }
-    for (const { rows, key } of undo) this.unsaved.set(rows, (this.unsaved.get(rows) ?? new Set()).add(key))
+    for (const { rows, key } of undo) this.leaveUnsaved(rows, [key])
     this.flushed().catch((error: unknown) => console.error('records are not on disk yet:', error))
   }
 
@@ -360,14 +376,11 @@ export class ObjectDatabase {
   }
 
   /**
-   * Takes out all records with this value, bit by bit: a long history at once would stop the screen. A full disk doesn't
-   * keep it from going on, or would get what is left as soon as there is room.
+   * Takes out all records with this value that can be read, bit by bit: a long history at once would stop the screen. A full
+   * disk doesn't keep it from going on, or would get what is left as soon as there is room.
    */
   async removeAll(field: string, value: unknown): Promise<void> {
-    for (const table of new Set([
-      ...Object.keys(this.tables).filter((name) => this.used.has(name)),
-      ...this.memory.keys(),
-    ])) {
+    for (const table of new Set([...this.answers.keys(), ...this.memory.keys()])) {
       const rows = this.rowsOf(table)
       const isMeant = (key: string) => rows.get(key)?.record[field] === value
       const { changes } = rows
@@ -431,8 +444,7 @@ export class ObjectDatabase {
           canRepeat = true
         } catch (error) {
           // Together with what came meanwhile: records are saved as they are now, and newer writes must not be torn.
-          for (const [rows, keys] of batch)
-            this.unsaved.set(rows, new Set([...keys, ...(this.unsaved.get(rows) ?? [])]))
+          for (const [rows, keys] of batch) this.leaveUnsaved(rows, keys)
           if (!canRepeat) throw error
           canRepeat = false
           await makeRoom(error)
@@ -449,7 +461,8 @@ export class ObjectDatabase {
     const names = touched.map(([name]) => name)
     const hasAddition = names.some((name) => this.tables[name]!.isAddition)
     const version = this.version + (hasAddition ? ADDITION : 0)
-    const marks = [...names, version].filter((mark) => !this.used.has(mark))
+    const { used } = this // of this file: there may be another one before the save ends
+    const marks = [...names, version].filter((mark) => !used.has(mark))
     const stored = disk.transaction([...names, USED], 'readwrite', { durability: 'strict' })
     stored.done.catch(() => {}) // it may settle before the reason is known, such as a full disk
     const transaction = unwrap(stored)
@@ -466,7 +479,7 @@ export class ObjectDatabase {
       }
     })
     await unlessCut(unwrap(disk), saved)
-    for (const mark of marks) this.used.add(mark)
+    for (const mark of marks) used.add(mark)
     for (const [, rows] of touched) rows.isCleared = false
   }
   private request(table: IDBObjectStore, rows: Rows, changed: Iterable<string>) {

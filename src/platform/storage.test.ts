@@ -1,3 +1,4 @@
+import { IDBFactory } from 'fake-indexeddb'
 import 'fake-indexeddb/auto'
 import { deleteDB, openDB } from 'idb'
 import { expect, test, vi } from 'vitest'
@@ -48,9 +49,32 @@ test('a page that the browser loads ahead asks for the stores only once the user
   expect(await claimed).toBe(true)
 })
 
-test('a phone keeps its secret, and no other has the same', async () => {
+const secretAfterRestart = async () => {
+  vi.resetModules()
+  return (await import('./deviceSecret')).deviceSecret.load()
+}
+test('a phone keeps its secret, also one that the browser deletes while the app is open, and no other has the same', async () => {
   const secret = await deviceSecret.load()
-  expect(await deviceSecret.load()).toEqual(secret)
   await deleteDB('deviceSecret')
-  expect(await deviceSecret.load()).not.toEqual(secret)
+  expect(await deviceSecret.load()).toEqual(secret)
+  expect(await secretAfterRestart()).toEqual(secret)
+  await deleteDB('deviceSecret')
+  expect(await secretAfterRestart()).not.toEqual(secret)
+})
+
+test('settings that the browser deletes while the app is open come back, but none that the user has removed', async () => {
+  vi.resetModules()
+  indexedDB = new IDBFactory()
+  const { keyValueStore: store } = await import('./keyValueStore')
+  await Promise.all(['kept', 'changed', 'removed'].map((key) => store.save({ key, data: 'first' })))
+  await store.save({ key: 'changed', data: 'second' })
+  await store.remove({ key: 'removed' })
+  for (let time = 0; time < 2; time++) {
+    await deleteDB('keyValueStore')
+    await store.save({ key: `new${time}`, data: 'text' }) // the first access tells
+  }
+  vi.resetModules()
+  const { keyValueStore: again } = await import('./keyValueStore')
+  const left = ['kept', 'changed', 'removed', 'new0', 'new1'].map((key) => again.load({ key }).catch(() => null))
+  expect(await Promise.all(left)).toEqual(['first', 'second', null, 'text', 'text'])
 })

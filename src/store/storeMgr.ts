@@ -91,6 +91,9 @@ async function openFile(name: string, version: number, types: RecordTypes): Prom
   }
 }
 
+/** Any access tells what the browser has done to them. */
+const accessSettings = () => platform.keyValueStore.load({ key: 'none' })
+
 /** Rejects with a `StoresClosed` when the phone gives no storage: without it a wallet must not be made. */
 export async function openStores(): Promise<StoreManager> {
   let save: (() => Promise<void>) | undefined
@@ -118,10 +121,15 @@ export async function openStores(): Promise<StoreManager> {
       throw new Error(_t(isStorageFull(cause) ? 'common.notSaved' : 'common.saveFailed'), { cause })
     }
   }
-  save = flushed
+  /** Browsers delete what a page keeps while it is open, too. */
+  const regain = async () => {
+    await Promise.allSettled([accessSettings(), ...all.map((file) => file.regain())])
+    await flushed()
+  }
+  save = regain
   onForeground(() => {
-    flushed().catch((error: unknown) => console.error('records are not on disk yet:', error))
-    platform.keyValueStore.load({ key: 'none' }).catch(startAnewWithoutDatabases) // any access tells
+    regain().catch((error: unknown) => console.error('records are not on disk yet:', error))
+    accessSettings().catch(startAnewWithoutDatabases)
   })
   return Object.assign(
     {

@@ -86,4 +86,12 @@ test('a device is bound, learns the balance, signs a payment; a second phone the
     return [WalletType, Name, ...HoldingChainCoin.map(({ Address }) => Address)]
   })
   expect(observed).toEqual(['OB', 'My vault', device.addresses.BTC, device.addresses.ETH])
+
+  // The codes of devices may not come
+  await page.context().route(/\/assets\/cold-/, (route) => route.abort())
+  await page.reload()
+  await page.getByRole('button', { name: /^ETH/ }).click()
+  await page.getByText('It isn’t known yet whether your offline device can send this coin').waitFor()
+  await button(page, 'Send').click()
+  await page.getByRole('dialog').getByText('A part of the app wasn’t loaded').waitFor()
 })

@@ -235,6 +235,18 @@ test('a comma on the number pad is the point, and a number that reads in two way
   await field('Amount').fill('1,000')
   await page.getByRole('alert').getByText('can be read in two ways').waitFor()
   await field('Amount').fill('')
+  for (const [copied, pasted] of [
+    [' 0.05', '0.05'],
+    ['0.05 ETH', ''],
+  ] as const) {
+    await field('To').fill(copied)
+    await field('To').press('ControlOrMeta+a')
+    await field('To').press('ControlOrMeta+x')
+    await field('Amount').fill('')
+    await field('Amount').press('ControlOrMeta+v')
+    await expect.poll(() => field('Amount').inputValue()).toBe(pasted)
+  }
+  await page.getByRole('dialog', { name: 'Only a number fits here' }).getByRole('button').click()
   await field('Amount').pressSequentially('0,05')
   await field('To').fill(to)
   await page.getByText('Set the fee manually').click()

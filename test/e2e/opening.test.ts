@@ -84,7 +84,7 @@ const breakFile = (context: BrowserContext) =>
   })
 
 test('what can’t be opened is told, and takes nothing else with it', async () => {
-  const app = await openApp({ prepare: breakFile })
+  const app = await openApp({ full: true, prepare: breakFile })
   const { page } = app
   await recoverWallet(app)
   const restart = async (broken: string) => {
@@ -95,10 +95,15 @@ test('what can’t be opened is told, and takes nothing else with it', async () 
   await answer(app, 'can’t read a part')
   await showsWords(app)
   await page.getByRole('button', { name: 'ZUL-OKU Rainbow_SL1' }).waitFor() // its address is in the wallet's list
-  for (const name of ['business', 'keyValueStore']) {
-    await restart(`${name} UnknownError`)
-    await home(app)
-  }
+  await restart('keyValueStore UnknownError')
+  await home(app)
+  await restart('business UnknownError')
+  await home(app)
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByText('Wallet details').click()
+  await page.waitForFunction(() => core.RedEvave.AppT2TDExchangeMgr) // it would know of open claims
+  await page.getByRole('button', { name: 'Delete the wallet' }).click()
+  await answer(app, 'Some records can’t be read', 'Cancel')
 
   for (const [reason, text] of [
     ['UnknownError', 'Your coins are not lost'],

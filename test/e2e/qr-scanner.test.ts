@@ -116,6 +116,21 @@ test('who refuses the camera may still choose a picture', async () => {
   await page.getByText('This code cannot be used here').waitFor()
 })
 
+test('who takes the camera away while it scans reads so, and goes on once it is back', async () => {
+  const { page } = await openPhone(fakeCamera().browser)
+  const session = await page.context().newCDPSession(page)
+  const allow = (setting: 'granted' | 'denied') =>
+    session.send('Browser.setPermission', { permission: { name: 'camera' }, setting })
+  await page.evaluate(() => core.UIMgr.push('qrCodeScanner'))
+  const isSeeing = () => page.waitForFunction(() => document.querySelector('video')?.videoWidth)
+  await isSeeing()
+  await allow('denied')
+  await page.getByText('The camera is not available').waitFor()
+  await allow('granted')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await isSeeing()
+})
+
 test('without a camera the scanner tells what it makes of each picture', async () => {
   const { page, scan } = await openPhone()
   const scanned = scan()

@@ -100,6 +100,16 @@ test('money that came while the phone was put away shows when it is taken out ag
   await leaveApp(page, 3_600_000)
   await page.getByText('+7 ETH').waitFor()
   await page.locator('.hero', { hasText: '8.00' }).last().waitFor()
+
+  // The history was asked for a moment before the money came, the balance by the home before that
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  const answered = (path: string) => page.waitForResponse((response) => response.url().endsWith(`/eth/v2/${path}`))
+  await Promise.all([answered('balance'), leaveApp(page, 60_000)])
+  await leaveApp(page, 5000)
+  await Promise.all([answered('transactionlist'), page.getByRole('button', { name: 'ETH Ethereum' }).click()])
+  await evm.pay(address, { coin: '2' })
+  await leaveApp(page, 6000)
+  await page.getByText('+2 ETH').waitFor()
   await page.getByText('+7 ETH').click()
   await page.getByText('To send money back').waitFor()
 }, 60_000)

@@ -74,6 +74,12 @@ test('a PIN that can’t be checked, since its code doesn’t come, says so', as
   await answer(app, 'Something went wrong')
 })
 
+test('the scanner doesn’t open without what follows a scanned code', async () => {
+  const { page } = await openApp({ prepare: (context) => context.route(/scannedAddress/, (route) => route.abort()) })
+  await page.getByRole('button', { name: 'Scan' }).click()
+  await page.getByText('This page could not be loaded').waitFor()
+})
+
 test('the script before the first screen stays below 250 KB compressed', async () => {
   const app = await openApp({
     prepare: (context) =>

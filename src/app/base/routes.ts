@@ -36,6 +36,12 @@ const networkLines = () => import('./pages/networkLines/SettingNetworkPage').the
 const adminHome = () => import('./pages/stableToken/AdminHomePage').then((m) => m.AdminHomePage)
 const adminHomeV2 = () => import('./pages/stableToken/v2/AdminHomePage').then((m) => m.AdminHomePage)
 const searchTokens = () => import('./pages/tokenSearch/SearchTokenPage').then((m) => m.SearchTokenPage)
+/** With what follows a scanned code on the wallet's home: once the scanner has closed, nothing would tell that it doesn't come. */
+const scanner = async () => {
+  const following = [import('./pages/home/qrDispatch'), import('./pages/home/scannedAddress')]
+  const [page] = await Promise.all([import('./pages/qr/QRCodeScannerPage'), ...following])
+  return page.QRCodeScannerPage
+}
 /** These pages may be opened before the wake-up has made their registry. */
 const staking = async <Module>(code: Promise<Module>) => (await Promise.all([code, RedEvave.loadAPEStakeMgr()]))[0]
 const stakeActions = () => staking(import('@function_module/apeStake/pages/actionPages'))
@@ -128,7 +134,7 @@ export const pages = {
   InternalTransactionDetailPage: transactionDetail,
 
   // Scanner
-  qrCodeScanner: () => import('./pages/qr/QRCodeScannerPage').then((m) => m.QRCodeScannerPage),
+  qrCodeScanner: scanner,
   CommonPermission: () => import('./pages/qr/CommonPermission').then((m) => m.CommonPermission),
   QRCodeCommonScannerPage: () => import('./pages/qr/QRCodeCommonScannerPage').then((m) => m.QRCodeCommonScannerPage),
 

@@ -78,9 +78,10 @@ const warnings: readonly AddressCaveat[] = ['testChainOnly', 'uncompared', 'inac
 /**
  * What may still hang on a coin: it is an account shared with partners; payments wait for signatures, or for their block;
  * only a part of a transfer has been sent; an admin's request isn't settled; something that was paid for is to be claimed;
- * contract accounts have it as a partner; the user's notes on payments go with it.
+ * contract accounts have it as a partner; the user's notes on payments go with it; the phone can't read what there is.
  */
-export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'request' | 'claim' | 'partner' | 'note'
+export type OpenEnd =
+  'account' | 'signatures' | 'payment' | 'transfer' | 'request' | 'claim' | 'partner' | 'note' | 'unread'
 
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
@@ -613,6 +614,12 @@ export class BlockChainCoin<
     this.history.keys = this.history.text
     this.updateCommon({ Transaction: this.history.keys })
   }
+  /** As a server tells it. Why it is another one stands in no list that was asked for before. */
+  protected setBalance(balance: string): void {
+    if (balance !== this._BalanceCache) this.TransListUpdateTime = null
+    this._BalanceCache = balance
+    this.updateCommon({ Balance: balance })
+  }
   /** Changes fields that the record of every coin has. */
   protected updateCommon(part: { readonly Balance?: string; readonly Transaction?: string }): void {
     this.updatePureProperty(part as Partial<R>)
@@ -699,7 +706,7 @@ export class BlockChainCoin<
 
   /** What would be lost, or could not be finished, without the coin. Like the history, it is there after `readHistories()`. */
   get openEnds(): readonly OpenEnd[] {
-    const ends: OpenEnd[] = this.isMultiKeyGasToken ? ['account'] : []
+    const ends: OpenEnd[] = []
     if (this.UnTransactions.length > 0 || this.TransactionOrders.some((order) => !order.isOrderCompleted()))
       ends.push('signatures')
     if (this.recentTransactions.some(({ isWaiting }) => isWaiting)) ends.push('payment')

@@ -1,5 +1,6 @@
 import { APP_EVENT, addAppEventListener } from '@core/events'
 import { BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
+import { NotReadYet } from '@store/recordManager'
 import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -7,6 +8,7 @@ import type { NorvikDAduriToken } from '../chain/evm/token'
 import { listen, type Server } from '../../../../dev/servers'
 import { coinFromStore, createCoinWithInfo, kindNameOfCoin } from '../chain/supportedCoins'
 import { HDWallet } from './HDWallet'
+import { hangingOn } from './holding'
 import { isWalletHoldChain, walletHoldMainToken, walletHoldToken } from './walletTools'
 
 const mine = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
@@ -89,6 +91,16 @@ test.each<[held: Coin[], removed: Coin, left: number]>([
   expect(new HDWallet(record).HoldingChainCoin.map(({ DBKey }) => DBKey)).toEqual(
     wallet.HoldingChainCoin.map(({ DBKey }) => DBKey),
   )
+})
+
+test('what can’t be read keeps no coin from being taken away, and is named with what hangs on it', async () => {
+  const { wallet } = await hold('eth', 'btc')
+  const [first, second] = wallet.HoldingChainCoin
+  vi.spyOn(first!, 'openEnds', 'get').mockImplementation(() => {
+    throw new NotReadYet()
+  })
+  vi.spyOn(second!, 'openEnds', 'get').mockReturnValue(['payment'])
+  expect([...hangingOn(wallet.HoldingChainCoin).keys()]).toEqual(['unread', 'payment'])
 })
 
 test('a token without its main coin gets it back', async () => {

@@ -1,5 +1,6 @@
 import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
+import { NotReadYet } from '@store/recordManager'
 import { chains } from '../chain/chains'
 import { registered } from '../chain/registry'
 import { isSameToken, type TokenIdentity } from '../chain/supportedCoins'
@@ -41,17 +42,29 @@ export const isInBackup = (coin: BlockChainCoin): boolean => coin.isGasToken || 
 /** By kind, the coins on which something hangs. The histories must have been read. */
 export type Hanging = ReadonlyMap<OpenEnd, readonly BlockChainCoin[]>
 
+/** Null where the phone can't read its records. */
+function readable<T>(read: () => T): T | null {
+  try {
+    return read()
+  } catch (error) {
+    if (error instanceof NotReadYet) return null
+    throw error
+  }
+}
+
 /** Asked before coins are taken away: the caller refuses, keeps or names what hangs on them. */
 export function hangingOn(coins: readonly BlockChainCoin[]): Map<OpenEnd, BlockChainCoin[]> {
   const hanging = new Map<OpenEnd, BlockChainCoin[]>()
   const wallets = new Set(coins.flatMap(({ BelongToWallet }) => BelongToWallet ?? []))
-  const claims = Array.from(wallets, (wallet) => RedEvave.AppT2TDExchangeMgr?.knownClaims(wallet) ?? []).flat()
-  const claimed = new Set(claims.flatMap(({ ClaimToken }) => ClaimToken ?? []))
+  const claims = readable(() => [...wallets].flatMap((one) => RedEvave.AppT2TDExchangeMgr?.knownClaims(one) ?? []))
+  if (!claims) hanging.set('unread', [])
+  const claimed = new Set(claims?.flatMap(({ ClaimToken }) => ClaimToken ?? []))
   // One whose token is switched off hangs on the coin that pays for it
   const off = [...claimed].filter((token) => !coins.includes(token) && token.GasToken && coins.includes(token.GasToken))
   if (off.length > 0) hanging.set('claim', off)
   for (const coin of coins) {
-    const ends = [...coin.openEnds]
+    const ends: OpenEnd[] = coin.isMultiKeyGasToken ? ['account'] : []
+    ends.push(...(readable(() => coin.openEnds) ?? ['unread' as const]))
     if (claimed.has(coin)) ends.push('claim')
     if (accountsSignedBy(coin).length > 0) ends.push('partner')
     for (const end of ends) hanging.set(end, [...(hanging.get(end) ?? []), coin])

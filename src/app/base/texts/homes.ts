@@ -162,6 +162,12 @@ export const homes = {
       '啟用之前，此帳戶中的資產都無法轉出。啟用會從帳戶中扣除 100 TRX。',
       '有効化するまで、このアカウントからは何も送れません。有効化すると、ここから 100 TRX が引かれます。',
     ],
+    deviceNotChecked: [
+      'It isn’t known yet whether your offline device can send this coin. Open the app again once you are online.',
+      '尚未确认您的离线设备能否发送此币。请联网后重新打开应用。',
+      '尚未確認您的離線裝置能否傳送此幣。請連線後重新開啟應用程式。',
+      'お使いのオフラインデバイスでこのコインを送金できるか、まだ確認できていません。オンラインでアプリを開き直してください。',
+    ],
     testChainOnly: [
       'This address and its keys work only on the local test chain. Real OKU cannot be sent to it.',
       '此地址及其密钥仅适用于本地测试链，无法接收真实的 OKU。',

@@ -222,6 +222,12 @@ export const management = {
       '您將無法再用它為以下多簽帳戶簽名：{}。',
       'これを使って次のマルチシグアカウントに署名することはできなくなります：{}。',
     ],
+    unread: [
+      'Some records can’t be read. Notes or unfinished steps may be lost with them.',
+      '部分记录无法读取，其中的备注或未完成的操作可能丢失。',
+      '部分記錄無法讀取，其中的備註或未完成的操作可能遺失。',
+      '一部の記録を読み込めません。その中のメモや未完了の操作は失われるかもしれません。',
+    ],
   },
   manageTxListPage: {
     bnbCrossChain: ['To another chain', '跨链转账', '跨鏈轉帳', '別のチェーンへ'],

@@ -20,6 +20,12 @@ export const shell = {
       '這個數字可能有兩種讀法。請不要使用千分位符號',
       'この数値は二通りに読めます。桁区切りなしで入力してください',
     ],
+    onlyNumber: [
+      'Only a number fits here. Leave out the unit, and shorten long decimals.',
+      '此处只能填写数字。请去掉单位，并缩短过长的小数。',
+      '此處只能填寫數字。請去掉單位，並縮短過長的小數。',
+      'ここには数値だけを入力できます。単位を外し、長い小数は短くしてください。',
+    ],
     walletIDTaken: [
       'Another wallet on this phone has the same ID',
       '本机上已有另一个钱包使用相同的 ID',
@@ -29,6 +35,12 @@ export const shell = {
     copy: ['Copy', '复制', '複製', 'コピー'],
     copied: ['Copied', '已复制', '已複製', 'コピーしました'],
     copyFailed: ['Could not copy', '无法复制', '無法複製', 'コピーできません'],
+    pasteFailed: [
+      'Could not paste. Copy the text again, or hold a finger on the field to paste it.',
+      '无法粘贴。请重新复制文本，或长按输入框进行粘贴。',
+      '無法貼上。請重新複製文字，或長按輸入框貼上。',
+      '貼り付けできません。もう一度テキストをコピーするか、入力欄を長押しして貼り付けてください。',
+    ],
     back: ['Back', '返回', '返回', '戻る'],
     close: ['Close', '关闭', '關閉', '閉じる'],
     more: ['More', '更多', '更多', 'その他'],

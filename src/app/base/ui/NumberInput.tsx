@@ -1,5 +1,6 @@
 import { Input, type InputProps, type InputRef } from 'antd-mobile'
-import { useState, type Ref } from 'react'
+import { useState, type ClipboardEvent, type Ref } from 'react'
+import { _t, Alert } from '@core/globals'
 import { numberIn, withoutZeros } from './amount'
 
 /** The caret stays where a number is corrected, though the form rewrites its text. */
@@ -17,6 +18,16 @@ function keepCaret(typed: string): void {
   })
 }
 
+/** Who pastes "0.05 ETH" would see nothing happen. */
+function tellRefused({ currentTarget: field, clipboardData }: ClipboardEvent<HTMLInputElement>): void {
+  const { value, selectionStart, selectionEnd } = field
+  const [before, after] = [value.slice(0, selectionStart ?? 0), value.slice(selectionEnd ?? 0)]
+  const wanted = numberIn(before + clipboardData.getData('text') + after)
+  setTimeout(() => {
+    if (field.value === value && wanted !== value) Alert(_t('common.onlyNumber'))
+  })
+}
+
 /** What a number's field needs to be rewritten while the user types. */
 export function useNumberTyping(value: string, onType: ((text: string) => void) | undefined) {
   // A Japanese or Chinese keyboard doubles its digits where the field changes before it has finished them
@@ -29,6 +40,7 @@ export function useNumberTyping(value: string, onType: ((text: string) => void) 
       onType?.(text)
       keepCaret(text)
     },
+    onPaste: tellRefused,
     onCompositionStart: () => setUnfinished(value),
     onCompositionEnd(): void {
       setUnfinished(null)

@@ -57,8 +57,7 @@ export abstract class AccountCoin<
       const client = clientOf<AccountSource<Balance>>(this.RunInNetwork, this.chain.noClient)
       const reply = await this.askForBalance(client, Address)
       this.expectOwn(reply.address)
-      this._BalanceCache = reply.balance
-      this.updateCommon({ Balance: reply.balance })
+      this.setBalance(reply.balance)
       await this.readStoredHistory()
       await lookUpOverdue(this)
       await this.takeWithBalance(reply)

@@ -182,6 +182,21 @@ test('of a long history no transaction is lost, whatever joins and leaves it, an
   expect(await whole(restarted())).toEqual([])
 })
 
+test('a history answers from memory only while the balance is the same', async () => {
+  const row = { time: 1700000000, from: other, to: Address, value: '3', status: '0x1', blockNumber: 7, confirmed: 1 }
+  const listed = async () => (await eth.getTransactionList()).length
+  answers['/transactionlist'] = [{ ...row, hash: hash('a') }]
+  expect(await listed()).toBe(1)
+  answers['/transactionlist'] = [
+    { ...row, hash: hash('a') },
+    { ...row, hash: hash('b') },
+  ]
+  expect(await listed()).toBe(1)
+  answers['/balance'] = '1000003'
+  await eth.getBalance()
+  expect(await listed()).toBe(2)
+})
+
 test('what contracts moved joins the history where a source tells it, and never fails the refresh', async () => {
   const client: EvmDataSource = RedEvave.Blockchain.EthNetwork!.Network!
   const inner = { Hash: hash('c'), Time: 5, FromAddress: other, ToAddress: Address, Amount: '2', ReceiptStatus: 1 }

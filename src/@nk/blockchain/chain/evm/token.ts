@@ -117,8 +117,7 @@ export abstract class NorvikDAduriToken<
     return this.askForMoney<Reply>((doubts) => this.ask<Reply>((callback) => send(client, callback, doubts)))
   }
   protected _dealQueryBalanceReturn({ balance }: BalanceReply): void {
-    this._BalanceCache = balance
-    this.updateCommon({ Balance: balance })
+    this.setBalance(balance)
   }
 
   // History and payments

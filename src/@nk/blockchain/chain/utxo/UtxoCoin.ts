@@ -186,10 +186,6 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     if (Tools.removeHexHeader(reply.address) === Tools.removeHexHeader(this.Address ?? '')) return reply
     throw new Error(failure ?? 'get balance, but is not this wallet address!')
   }
-  protected setBalance(balance: string): void {
-    this._BalanceCache = balance
-    this.updatePureProperty({ Balance: balance })
-  }
 
   addUtxoListFromDataList(list: readonly Source[]): CrystalUTXO[] {
     const own = list.filter(({ Script }) => !OTHER_SCRIPT.test(String(Script)))

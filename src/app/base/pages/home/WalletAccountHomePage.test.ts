@@ -83,6 +83,26 @@ test('amounts are asked for when the user comes, and leave the line to the pages
   expect(update).toHaveBeenCalledTimes(2)
 })
 
+test('the exchange is asked until it has answered, and again only by a pull while it is closed', async () => {
+  vi.spyOn(UIMgr, 'currentScene', 'get').mockReturnValue('tabAssessmentHome')
+  vi.stubGlobal('navigator', { onLine: true })
+  const { wallet, home } = await openHome()
+  vi.spyOn(wallet, 'updateHoldingChainCoinBalance').mockResolvedValue(true)
+  const exchange = { isSwitchKnown: false, AppExchangeEnable: false, updateSupportExchangeList: vi.fn(async () => {}) }
+  RedEvave.AppT2TDExchangeMgr = exchange as never
+  const asks = (look: () => unknown) => {
+    exchange.updateSupportExchangeList.mockClear()
+    look()
+    return exchange.updateSupportExchangeList.mock.calls.length
+  }
+  const [comesBack, pulls] = [() => home['onFront'](), () => void home.refreshWalletInfos()]
+  expect([asks(comesBack), asks(pulls)]).toEqual([1, 1])
+  exchange.isSwitchKnown = true
+  expect([asks(comesBack), asks(pulls)]).toEqual([0, 1])
+  exchange.AppExchangeEnable = true
+  expect([asks(comesBack), asks(pulls)]).toEqual([0, 0])
+})
+
 test('after payments and an exchange the list asks what is left of each coin', async () => {
   const { wallet, home } = await openHome()
   const { WalletID } = wallet

@@ -165,15 +165,21 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
 
   async refreshWalletInfos(): Promise<void> {
     if (!this.Account) return
-    const exchange = RedEvave.AppT2TDExchangeMgr
-    if (AppConfig.isSupportT2TDExchange && exchange && !exchange.AppExchangeEnable)
-      exchange.updateSupportExchangeList().catch((error: unknown) => console.log('get t2t exchange info fail:', error))
+    // A closed one hears each time which addresses might have something to claim: only a pull asks it again
+    if (RedEvave.AppT2TDExchangeMgr?.isSwitchKnown) this.askExchange()
     if (!navigator.onLine) return this.toastMessage(_t('assetHomePage.offline'))
     await this.waitFor(this.updateWalletMessage(), { limit: REFRESH_LIMIT }).catch(() => {})
   }
 
-  /** What coins and fees cost: nobody waits for it. */
+  /** Whether it is open: without its answer there is no tab for it. */
+  private askExchange(): void {
+    const exchange = RedEvave.AppT2TDExchangeMgr
+    if (AppConfig.isSupportT2TDExchange && exchange && !exchange.AppExchangeEnable)
+      exchange.updateSupportExchangeList().catch((error: unknown) => console.log('get t2t exchange info fail:', error))
+  }
+  /** What coins and fees cost, and whether there is an exchange: nobody waits for it. */
   protected updatePrices(): void {
+    if (!RedEvave.AppT2TDExchangeMgr?.isSwitchKnown) this.askExchange()
     RedEvave.RecommendedGasPricesHelper.updateAllRecommendGasPrices()
     for (const domain of RedEvave.Blockchain.CoinPriceMgr.domainsInUse)
       RedEvave.Blockchain.getLastCoinPrice(null, domain).then(

@@ -23,6 +23,7 @@ import { SendRC721Page } from '../nft/send'
 import { PaymentAPTPage, PaymentDOTPage, PaymentSOLPage, PaymentXMRPage, PaymentXRPPage } from './accountChains'
 import { PaymentETHPage } from './PaymentETHPage'
 import { PaymentTRXPage } from './PaymentTRXPage'
+import { refreshCoin } from './refreshCoin'
 import { takeScannedText } from './scannedText'
 import { PaymentBTCPage, PaymentOKUPage } from './utxoChains'
 
@@ -795,6 +796,26 @@ test('an address that is typed while the browser asks about the clipboard stays,
     await form._onPasteAddressButtonClicked()
     expect(form.state.inputAddress).toBe(other)
   }
+})
+
+test.each([
+  ['is empty', async () => ' '],
+  ['is not for the app', () => Promise.reject(new DOMException('Denied', 'NotAllowedError'))],
+])('"Paste" says so where the clipboard %s', async (_, read) => {
+  install({ Alert: vi.fn() })
+  vi.spyOn(platform.clipboard, 'read').mockImplementationOnce(read)
+  const form = filled(forms.ETH(), { inputAddress: '' })
+  await form._onPasteAddressButtonClicked()
+  expect(vi.mocked(Alert).mock.calls).toEqual([[_t('common.pasteFailed')]])
+  expect(form._renderPasteButton()).not.toBeNull()
+})
+
+test('whoever looks away while the network takes too long still reads why no form has opened', async () => {
+  const showAlert = vi.fn()
+  const page = { showAlert, toastMessage() {}, waitFor: () => Promise.reject(PROMISE_TIMEOUT) }
+  const silent = { getBalance: () => new Promise(() => {}) }
+  await expect(refreshCoin(page as never, silent as never)).rejects.toBe(PROMISE_TIMEOUT)
+  expect(showAlert).toHaveBeenCalledWith(_t('coinPage.updateBalanceFail'), _t('common.timeout'))
 })
 
 test('whoever asked for a payment hears of it, but not of one to somebody else', () => {

@@ -22,6 +22,7 @@ import { CoinIcon, Figures, formatAmount, formatRest, keyTypeOf, UNKNOWN } from 
 import { MainButton } from '../../ui/MainButton'
 import { ToastPosition } from '../../ui/overlay'
 import { awaitRenewal, renewForPayment } from './refreshCoin'
+import { copiedText } from '../qr/fieldScanner'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { type AmountRule, amountText, feeAlone, isAboveBalance, isValidAmount, whyUnclear } from '../../ui/amount'
 import { AmountCard } from './AmountCard'
@@ -321,14 +322,10 @@ export abstract class PaymentPage<
   override _handleAppStateChange(state: AppState): void {
     if (state === 'active') void this.checkPasteButton() // back from the app that has the address
   }
-  /** Null when the clipboard holds something else, undefined when it holds nothing. */
+  /** Null when the clipboard holds something else, undefined when there is nothing to paste, as the user has read. */
   async _checkClipboardAddress(): Promise<string | null | undefined> {
-    try {
-      const text = await platform.clipboard.read()
-      return text.trim() ? this.addressIn(text) : undefined
-    } catch {
-      return null
-    }
+    const text = await copiedText()
+    return text === null ? undefined : this.addressIn(text)
   }
   async _onPasteAddressButtonClicked(): Promise<void> {
     const { inputAddress } = this.state

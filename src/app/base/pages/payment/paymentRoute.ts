@@ -38,8 +38,9 @@ const forms: readonly (readonly [fits: Fits, route: Form, multisig?: MultisigFor
 /** Why nobody should fill in the form yet. Null for a coin that can be sent. */
 export async function whyNotNow(coin: BlockChainCoin): Promise<string | null> {
   if (coin.BelongToWallet?.WalletType === 'Cold') {
-    const { isPayable } = await import('@coldwallet/qr/cold')
-    if (!isPayable(coin)) return _t('receiptPage.cantBeSent')
+    const codes = await import('@coldwallet/qr/cold').catch(() => null)
+    if (!codes) return _t('common.codeNotLoaded') // nor could the device be asked to sign
+    if (!codes.isPayable(coin)) return _t('receiptPage.cantBeSent')
   }
   const isSynced = !coin.isMoneroChainToken || (coin as object as MoneroXMR).canPaymentAction
   return isSynced ? null : _t('XMRTokenPage.waitSyncingThenPayment')

@@ -41,7 +41,8 @@ export async function refreshCoin(
     const refreshed = refreshForPayment(coin, full).then(further)
     await page.waitFor(refreshed, { busy: _t('coinPage.updateInfo'), limit: limit + LAST_CHANCE })
   } catch (error) {
-    if (error !== PROMISE_TIMEOUT) alertFailedRefresh(page, error, button)
+    // Who has looked away by then has missed the notice. The page stays: what the button does is for failures alone
+    alertFailedRefresh(page, error, error === PROMISE_TIMEOUT ? undefined : button)
     throw error
   } finally {
     clearTimeout(notice)

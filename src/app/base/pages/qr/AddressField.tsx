@@ -21,7 +21,7 @@ export function AddressField({ label, value, onChange, isAddress, scanner }: Pro
   const onPaste = (text: string) => {
     const address = plainAddress(text)
     if (isAddress(address)) return onChange(address)
-    if (text) onChange('')
+    onChange('')
     page.toastMessage(_t('paymentETHPage.scanUnknownQRCode'))
   }
   const onScan = (text: string) => {

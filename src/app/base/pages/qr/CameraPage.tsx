@@ -72,14 +72,15 @@ export abstract class CameraPage<P = object> extends NavBarPage<P, State> {
 
   private showCamera = (video: HTMLVideoElement) => {
     this.video = video
-    const open = () => platform.camera.open(video, this._onReadData)
+    const giveUp = () => this.setState({ isAuthorized: false })
+    const open = () => platform.camera.open(video, this._onReadData, giveUp)
     // Some phones list their cameras only a moment after the permission was given
     const opening = open().catch(() => new Promise<void>((retry) => this.runDelay(retry, 1000)).then(open))
     opening.then(
       (camera) => (this.camera = camera),
       (error: unknown) => {
         console.log('the camera does not open:', error)
-        this.setState({ isAuthorized: false })
+        giveUp()
       },
     )
     return () => void opening.then((camera) => camera.stop()).catch(() => {})

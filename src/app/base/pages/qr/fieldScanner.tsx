@@ -1,6 +1,6 @@
 import { ClipboardPaste, ScanLine } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { _t } from '@core/globals'
+import { _t, Alert } from '@core/globals'
 import { platform } from '@platform'
 import type { Page } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
@@ -28,16 +28,21 @@ export class FieldScanner {
   }
 }
 
-/**
- * Hands over what the clipboard holds: the empty text when that is nothing, or can't be read. The browser may first ask
- * whether the app may look. What the user types meanwhile stays.
- */
+/** After a tap on "Paste". Null, as the user then reads, where the clipboard holds no text or the app may not look. */
+export async function copiedText(): Promise<string | null> {
+  const text = await platform.clipboard.read().catch(() => '')
+  if (text.trim()) return text
+  Alert(_t('common.pasteFailed'))
+  return null
+}
+
+/** Hands over what the clipboard holds. The browser may first ask whether the app may look: what is typed meanwhile stays. */
 export function usePaste(value: string, onPaste: Take): () => Promise<void> {
   const latest = useRef(value)
   useEffect(() => void (latest.current = value))
   return async () => {
-    const text = await platform.clipboard.read().catch(() => '')
-    if (latest.current === value) onPaste(text)
+    const text = await copiedText()
+    if (text !== null && latest.current === value) onPaste(text)
   }
 }
 

@@ -9,7 +9,7 @@ import type { TextKey } from '../../texts'
 import { chainTitle } from '../../ui/chainTitle'
 import './token.css'
 
-type Caveat = BlockChainCoin['addressCaveat'] | 'unknownToken' | 'cantBeSent'
+type Caveat = BlockChainCoin['addressCaveat'] | 'unknownToken' | 'cantBeSent' | 'deviceNotChecked'
 
 /** Stands wherever an address or key is shown that nobody should pay real money to. */
 export function AddressCaveat({ caveat }: { caveat: Caveat | undefined }) {

@@ -8,8 +8,10 @@ interface Props {
 
 /** The codes of devices would weigh on everybody's pages. */
 const Caveat = lazy(async () => {
-  const { isPayable } = await import('@coldwallet/qr/cold')
-  return { default: ({ coin }: Props) => <AddressCaveat caveat={isPayable(coin) ? undefined : 'cantBeSent'} /> }
+  const codes = await import('@coldwallet/qr/cold').catch(() => null)
+  const caveatOf = (coin: BlockChainCoin) =>
+    codes ? (codes.isPayable(coin) ? undefined : 'cantBeSent') : 'deviceNotChecked'
+  return { default: ({ coin }: Props) => <AddressCaveat caveat={caveatOf(coin)} /> }
 })
 
 /** Stands beside an address of an offline device that can't send what comes there. */

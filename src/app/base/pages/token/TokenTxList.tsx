@@ -78,6 +78,8 @@ function HistoryList(props: ListProps) {
 
   /** The balance beside the list came from memory: what the list tells may be newer. */
   const isRemembered = useRef(false)
+  /** The newest page anew: behind a row that a server has made up no other one lists anything. */
+  const load = () => token.getTransactionList(true)
   const getTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
     isRemembered.current = token.hasNewBalance
@@ -85,8 +87,6 @@ function HistoryList(props: ListProps) {
       token
         .updateStableTokenAdminActionTransactionInfo()
         .catch((error: unknown) => console.log('updateStableTokenAdminActionTransactionInfo fail: ', error))
-    // The newest page anew: behind a row that a server has made up no other one lists anything
-    const load = () => token.getTransactionList(true)
     void run(load, 'update tx list fail: ').then(askForPending)
   }
   /** The list gives only newer rows: what became of those that still wait must be asked. */
@@ -103,7 +103,8 @@ function HistoryList(props: ListProps) {
     token.expectNewBalance()
     requestRefreshTokenInfos?.()
   }
-  const onSettled = useNews(token, rows, { refresh, askForBalance, isRemembered })
+  const askForReason = () => void runNext(load, 'update tx list fail: ')
+  const onSettled = useNews(token, rows, { refresh, askForBalance, askForReason, isRemembered })
 
   const getMoreTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
@@ -146,6 +147,8 @@ function HistoryList(props: ListProps) {
 interface Questions {
   refresh(): Promise<void>
   askForBalance(): void
+  /** Of another balance than the one beside which the rows stood. */
+  askForReason(): void
   readonly isRemembered: RefObject<boolean>
 }
 
@@ -156,7 +159,7 @@ interface Questions {
 function useNews(
   token: BlockChainCoin,
   rows: readonly BlockchainTransaction[],
-  { refresh, askForBalance, isRemembered }: Questions,
+  { refresh, askForBalance, askForReason, isRemembered }: Questions,
 ): () => void {
   const delay = useDelay()
   const onSettled = () => {
@@ -171,11 +174,13 @@ function useNews(
   }
   const waiting = rows.slice(0, RECENT_ROWS).filter((transaction) => receiptStateOf(transaction) === 'pending')
   const received = rows.find(({ isLocalSendTx }) => !isLocalSendTx)?.DBKey
-  const shown = useRef({ waiting, received, refresh })
+  const balance = token._BalanceCache
+  const shown = useRef({ waiting, received, refresh, balance })
   useEffect(() => {
     if (waiting.length < shown.current.waiting.length) onSettled()
     else if (received !== shown.current.received) onReceived()
-    shown.current = { waiting, received, refresh }
+    if (balance !== shown.current.balance) askForReason()
+    shown.current = { waiting, received, refresh, balance }
   })
   useEffect(() => {
     const askAgain = () => {

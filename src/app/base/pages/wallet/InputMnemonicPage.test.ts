@@ -26,6 +26,15 @@ test.each([
   expect(page.state.inputMnemonic.join(' ')).toBe(words)
 })
 
+test('whoever pastes eleven words reads how many there are', () => {
+  const eleven = words.split(' ').slice(1)
+  const inputMnemonic = [eleven.join(' '), ...Array<string>(11).fill('')]
+  const page = filled(new InputMnemonicPage({} as never), { inputMnemonic })
+  expect(page['whatIsWrong']()).toBe('Backup words: 11 / 12')
+  filled(page, { inputMnemonic: [...eleven, ''] }) // an empty field shows it
+  expect(page['whatIsWrong']()).toBeNull()
+})
+
 test('a slip in Japanese words names that one alone', () => {
   const japanese = 'あいこくしん '.repeat(11).trim().split(' ')
   const page = filled(new InputMnemonicPage({} as never), { inputMnemonic: [...japanese, 'あいこくしm'] })

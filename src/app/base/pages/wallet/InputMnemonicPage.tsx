@@ -191,10 +191,15 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
     return this.language !== null
   }
 
-  /** Once twelve words are there, in whichever fields. A pasted note may have a title, too. */
+  /** In whichever fields the words are. A pasted note may have a title, too. */
   private whatIsWrong(): string | null {
     const { str } = this
-    if (str.split(' ').length < WORDS) return null
+    const { length } = str.split(' ')
+    if (length < WORDS) {
+      // Of words that were pasted into one field nobody sees how many are missing
+      const isPasted = this.state.inputMnemonic.some((text) => text.includes(' '))
+      return isPasted ? `${_t('recoverWalletPage.inputMnemonic')}: ${length} / ${WORDS}` : null
+    }
     const unknown = unknownIn(str, this.likeliest)
     if (unknown.length > 0) return _t('recoverWalletPage.unknownWords').replace('{}', () => unknown.join(', '))
     return `${_t('recoverWalletPage.invalidMnemonic')}\n${_t('recoverWalletPage.invalidMnemonicMsg')}`

@@ -110,7 +110,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
         const { address, id, balance } = await this.askForMoney(() => this.askForBalance(this.Address!))
         if (!Tools.compareIgnoreCase(address, this.Address) || id !== this.id)
           throw new Error('get balance, but is not this wallet address!')
-        this.holdBalance(balance)
+        this.setBalance(balance)
         return this.Balance
       },
     )
@@ -124,12 +124,12 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
   private async askAbout(transfer: T): Promise<void> {
     await transfer.updateTransactionInfo().catch((error: Error) => console.log(`${this.Name}: ${error.message}`))
   }
-  private holdBalance(Balance: string): void {
-    this._BalanceCache = Balance
+  protected override setBalance(balance: string): void {
+    super.setBalance(balance)
     this._ReservedBalanceCache = '0'
     this._FrozenBalanceCache = '0'
-    const balances: object = { Balance, ReservedBalance: '0', FrozenBalance: '0' }
-    this.updatePureProperty(balances)
+    const others: object = { ReservedBalance: '0', FrozenBalance: '0' }
+    this.updatePureProperty(others)
   }
 
   protected override async askForHistory(way: Way): Promise<T[]> {
