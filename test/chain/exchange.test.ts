@@ -491,8 +491,8 @@ test('a claim counts although its answer is lost, and one that never arrived can
     const update_time = Date.now() + 1000
     await whileTold(order!, { status, update_time }, async () => {
       expect((await order!.updateOrderInfo()).CanDoClaim.canClaim).toBe(isLater)
-      const [listed] = await manager().getAllUnfinishedClaimOrderList(wallet)
-      expect(listed!.CanDoClaim.canClaim).toBe(isLater)
+      const [offered] = await manager().getAllUnfinishedClaimOrderList(wallet)
+      expect(offered!.CanDoClaim.canClaim).toBe(isLater)
     })
     tenMinutesLater()
   }

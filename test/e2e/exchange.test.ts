@@ -262,14 +262,14 @@ test('nobody is led to pay for an order that the exchange has cancelled, whateve
   canLeave = true
 
   const { handle } = service
-  const tells = (members: object) =>
-    (async (...request) => {
-      const reply = Object(await handle(...request))
-      const told = (row: unknown) => (Object(row).txHash ? { ...Object(row), ...members } : row)
-      return { ...reply, data: Array.isArray(reply.data) ? reply.data.map(told) : told(reply.data) }
-    }) satisfies typeof handle
+  const cancelled = { status: -5, update_time: Date.now() + 60_000 }
+  const told = (row: unknown) => (Object(row).txHash ? { ...Object(row), ...cancelled } : row)
+  const cancels: typeof handle = async (...request) => {
+    const { data, ...reply } = Object(await handle(...request))
+    return { ...reply, data: Array.isArray(data) ? data.map(told) : told(data) }
+  }
   for (const [state, serve] of [
-    ['cancelled', tells({ status: -5, update_time: Date.now() + 60_000 })],
+    ['cancelled', cancels],
     ['silent', async () => new Response('Bad Gateway', { status: 502 })],
     ['standing still', handle],
   ] as const) {

@@ -51,6 +51,11 @@ describe('What a transaction means to A', () => {
     expect(transaction.AmountForOwner('A')).toBe(shown)
   })
 
+  it('a payment whose sender is hidden brings what its outputs say', () => {
+    const transaction = made({ ToAddress: 'A', OutputCrystals: crystals('A30 A5') })
+    expect(transaction._analysisTxDirection('A')).toEqual({ Direction: 'RECEIPT', Amount: '35' })
+  })
+
   it('a coinbase transaction gives only', () => {
     const transaction = made({ isCoinBase: true, OutputCrystals: crystals('A30 B20 A5') })
     expect(transaction._analysisTxDirection('A')).toEqual({ Direction: 'RECEIPT', Amount: '35' })

@@ -128,7 +128,8 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     if (InputCrystals.length === 0 || OutputCrystals.length === 0) {
       if (FromAddress === ToAddress) return answer('SELF', this.Amount)
       if (FromAddress === owner) return answer('SEND', this.Amount)
-      if (ToAddress === owner) return answer('RECEIPT', this.Amount)
+      // The sender may be hidden, as on Zcash. Short rows name no outputs
+      if (ToAddress === owner) return answer('RECEIPT', ownOutputs.length > 0 ? received : this.Amount)
     }
     if (!owner) return answer('SEND', 0)
 
