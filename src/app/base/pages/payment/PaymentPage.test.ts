@@ -552,6 +552,11 @@ test('the fee limit of a TRON token covers a receiver that has emptied its addre
   expect(Number(form.state.selectGasLimit)).toBeGreaterThan(13.0285) // 130,285 energy in place of 64,285
 })
 
+test('nobody is asked about the fee limit of TRX itself, which has none', () => {
+  const form = filled(forms.TRX(), { selectGasLimit: '400' })
+  expect(form['findings'].isGasFarAbove).toBe(false)
+})
+
 test.each([
   ['13.03', 'signs'],
   ['300', /^The fee, up to 750 TRX, is many times/], // the token's maker has it do more than move

@@ -26,8 +26,8 @@ const [LEAST_LIMIT, MOST_LIMIT] = [20, 1000]
 
 /** Sends TRX and the tokens of TRON. `selectGasLimit` is what the payment may cost, in TRX. */
 export class PaymentTRXPage extends PaymentETHPage<TronToken> {
-  /** In TRX. */
-  protected override readonly usualLimit = 20
+  /** In TRX. A payment in the coin itself has no limit, whatever the server recommends for calls. */
+  protected override readonly usualLimit = this.Token.isGasToken ? Infinity : 20
   private slider = { min: 50, max: 500 }
   /** In TRX, for the address in the form. */
   private estimatedFee = '0'
