@@ -21,6 +21,13 @@ async function signOrder(page: Page) {
   await button(page, 'Exchange').dblclick()
   await answer(page, 'Wallet password', PASSWORD)
 }
+async function exchangeOku(page: Page) {
+  await tab(page, 'Exchange').click()
+  await page.getByText('1 ZUL-OKU ≈ 1 OKU-ZUL (ERC20)').waitFor()
+  await field(page, 'You pay').fill('20')
+  await signOrder(page)
+  await button(page, 'Send now').click()
+}
 /** Opening the tab refreshes it. */
 async function reopen(page: Page) {
   await tab(page, 'More').click()
@@ -121,11 +128,7 @@ test('an exchange goes on after the app was killed, while the service is down, a
   const app = await openApp({ servers, hasOwnBrowser: true })
   await recoverWallet(app)
   let { page } = app
-  await tab(page, 'Exchange').click()
-  await page.getByText('1 ZUL-OKU ≈ 1 OKU-ZUL (ERC20)').waitFor()
-  await field(page, 'You pay').fill('20')
-  await signOrder(page)
-  await button(page, 'Send now').click()
+  await exchangeOku(page)
   await expect.poll(() => network, { timeout: 30_000 }).toBe('was asked')
   await app.restart('killed')
   page = app.page
@@ -253,11 +256,7 @@ test('nobody is led to pay for an order that the exchange has cancelled, whateve
   const app = await openApp({ servers })
   await recoverWallet(app)
   let { page } = app
-  await tab(page, 'Exchange').click()
-  await page.getByText('1 ZUL-OKU ≈ 1 OKU-ZUL (ERC20)').waitFor()
-  await field(page, 'You pay').fill('20')
-  await signOrder(page)
-  await button(page, 'Send now').click()
+  await exchangeOku(page)
   await answer(page, 'No clear answer')
   canLeave = true
 
