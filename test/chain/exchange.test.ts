@@ -417,6 +417,11 @@ test('two claims before the next block are both minted, and a list that loads me
   await second!.sendClaimTransaction(await signClaim(second!.createClaimTx()))
   await mine()
   expect((await wrappedOnNode()) - before).toBe(parseUnits('1.998', 18))
+  // Nor does a server that hears of it later than another one
+  expect(await first!.updateOrderInfo()).toMatchObject({ stage: 'done' })
+  const { SignedPrintAuthorize: status } = ClaimMappingOrderStatus
+  const again = await whileTold(first!, { status }, () => first!.updateOrderInfo())
+  expect(again).toMatchObject({ CanDoClaim: { canClaim: false } })
 })
 
 test('a claim stays in the list while the service is down, and without its token in the wallet', async () => {
