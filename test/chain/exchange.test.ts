@@ -425,7 +425,8 @@ test('two claims before the next block are both minted, and a list that loads me
 })
 
 test('a claim stays in the list while the service is down, and without its token in the wallet', async () => {
-  const { order } = await pay('OKU_to_Erc20OKU', '1')
+  const { exchanger, order } = await pay('OKU_to_Erc20OKU', '1')
+  const copy = exchanger.newOrderWithInfo(order.orderDbData())!
   await mine()
   const token = manager().exchangeManagerForExchangeTag(order.TypeTag)!.provideTokenInWallet(wallet)!
   expect(hangingOn(wallet.HoldingChainCoin).get('claim')).toEqual([token]) // whoever takes it away hears of the claim
@@ -442,6 +443,8 @@ test('a claim stays in the list while the service is down, and without its token
   const { orders, isCurrent } = await manager().unfinishedClaims(wallet)
   asked.mockImplementation(serve)
   expect([ids(orders), isCurrent]).toEqual([[order.OrderID], false])
+  copy.takeStored() // a page that was opened before the permit came
+  expect(copy).toMatchObject({ CanDoClaim: { canClaim: true } })
   // So it does where another service has taken its place, or it has lost its orders
   asked.mockImplementation(exchangeServer(chains).handle)
   const { orders: kept, isCurrent: isTold } = await manager().unfinishedClaims(wallet)
