@@ -425,7 +425,7 @@ test('two claims before the next block are both minted, and a list that loads me
 })
 
 test('a claim stays in the list while the service is down, and without its token in the wallet', async () => {
-  const { exchanger, order } = await pay('OKU_to_Erc20OKU', '1')
+  const { exchanger, coin, order } = await pay('OKU_to_Erc20OKU', '1')
   const copy = exchanger.newOrderWithInfo(order.orderDbData())!
   await mine()
   const token = manager().exchangeManagerForExchangeTag(order.TypeTag)!.provideTokenInWallet(wallet)!
@@ -445,9 +445,11 @@ test('a claim stays in the list while the service is down, and without its token
   expect([ids(orders), isCurrent]).toEqual([[order.OrderID], false])
   copy.takeStored() // a page that was opened before the permit came
   expect(copy).toMatchObject({ CanDoClaim: { canClaim: true } })
-  // So it does where another service has taken its place, or it has lost its orders
+  // So it does where another service has taken its place, or it has lost its orders, however much was paid since
   asked.mockImplementation(exchangeServer(chains).handle)
+  const recent = vi.spyOn(coin, 'recentTransactions', 'get').mockReturnValue([])
   const { orders: kept, isCurrent: isTold } = await manager().unfinishedClaims(wallet)
+  recent.mockRestore()
   asked.mockImplementation(serve)
   expect([ids(kept), isTold]).toEqual([[order.OrderID], false])
   const [claimable] = orders
