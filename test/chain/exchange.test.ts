@@ -417,10 +417,16 @@ test('two claims before the next block are both minted, and a list that loads me
   await second!.sendClaimTransaction(await signClaim(second!.createClaimTx()))
   await mine()
   expect((await wrappedOnNode()) - before).toBe(parseUnits('1.998', 18))
+  // Nor does a server that hears of it later than another one
+  expect(await first!.updateOrderInfo()).toMatchObject({ stage: 'done' })
+  const { SignedPrintAuthorize: status } = ClaimMappingOrderStatus
+  const again = await whileTold(first!, { status }, () => first!.updateOrderInfo())
+  expect(again).toMatchObject({ CanDoClaim: { canClaim: false } })
 })
 
 test('a claim stays in the list while the service is down, and without its token in the wallet', async () => {
-  const { order } = await pay('OKU_to_Erc20OKU', '1')
+  const { exchanger, coin, order } = await pay('OKU_to_Erc20OKU', '1')
+  const copy = exchanger.newOrderWithInfo(order.orderDbData())!
   await mine()
   const token = manager().exchangeManagerForExchangeTag(order.TypeTag)!.provideTokenInWallet(wallet)!
   expect(hangingOn(wallet.HoldingChainCoin).get('claim')).toEqual([token]) // whoever takes it away hears of the claim
@@ -437,9 +443,13 @@ test('a claim stays in the list while the service is down, and without its token
   const { orders, isCurrent } = await manager().unfinishedClaims(wallet)
   asked.mockImplementation(serve)
   expect([ids(orders), isCurrent]).toEqual([[order.OrderID], false])
-  // So it does where another service has taken its place, or it has lost its orders
+  copy.takeStored() // a page that was opened before the permit came
+  expect(copy).toMatchObject({ CanDoClaim: { canClaim: true } })
+  // So it does where another service has taken its place, or it has lost its orders, however much was paid since
   asked.mockImplementation(exchangeServer(chains).handle)
+  const recent = vi.spyOn(coin, 'recentTransactions', 'get').mockReturnValue([])
   const { orders: kept, isCurrent: isTold } = await manager().unfinishedClaims(wallet)
+  recent.mockRestore()
   asked.mockImplementation(serve)
   expect([ids(kept), isTold]).toEqual([[order.OrderID], false])
   const [claimable] = orders

@@ -4,7 +4,6 @@ import { reasonOf, Tools } from '@core/tools'
 import { registered } from '@nk/blockchain/chain/registry'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { isOverdue } from '@nk/blockchain/payment/state'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { type AssetInfo, assets, isSameAsset } from './assets'
@@ -17,7 +16,7 @@ import type { reclaimer } from './reclaimer'
 import type { OrderRecord } from './records'
 import { dataOf } from './ServiceClient'
 import { services } from './services'
-import { type ExchangeSetting, type ExchangeTx, T2TDExchanger } from './T2TDExchanger'
+import { type ExchangeSetting, type ExchangeTx, isPaidHere, T2TDExchanger } from './T2TDExchanger'
 import { T2TDExchangeUtil } from './T2TDExchangeUtil'
 import type { T2TDexOrderBase } from './T2TDexOrderBase'
 
@@ -256,7 +255,8 @@ export class T2TDExchangeMgr {
       const answers = own.map(async (order) => {
         if (await order.updateOrderInfo().catch(logUnclaimed)) return order
         const told = orders.filter(isSame(order))
-        if (told.length > 0 || order.isClaimed || !this.paymentOf(order, wallet)?.isLocalSendTx) return told
+        const payer = this.payerOf(order, wallet)
+        if (told.length > 0 || order.isClaimed || !payer || !isPaidHere(order, payer)) return told
         isCurrent = false // the service has lost it, and the phone knows that it has paid
         return order
       })
@@ -341,16 +341,14 @@ export class T2TDExchangeMgr {
       return order
     })
   }
-  private paymentOf(order: T2TDexOrderBase, wallet: WalletAccount): BlockchainTransaction | undefined {
+  private payerOf(order: T2TDexOrderBase, wallet: WalletAccount): BlockChainCoin | null | undefined {
     const { ExchangeTag } = order
-    const coin = this.exchangerForOrderInfo({ ...order.orderDbData(), ExchangeTag }, wallet)?.paymentTokenInWallet(
-      wallet,
-    )
-    return coin?.recentTransactions.find(({ Hash }) => Tools.isSameAddress(Hash, order.PaymentTxHash))
+    return this.exchangerForOrderInfo({ ...order.orderDbData(), ExchangeTag }, wallet)?.paymentTokenInWallet(wallet)
   }
   /** The service waits for a payment of which the phone knows that it has failed. After an unclear answer it may be on its way. */
   private isUnpaid(order: T2TDexOrderBase, wallet: WalletAccount): boolean {
-    const payment = this.paymentOf(order, wallet)
+    const sent = this.payerOf(order, wallet)?.recentTransactions
+    const payment = sent?.find(({ Hash }) => Tools.isSameAddress(Hash, order.PaymentTxHash))
     const isLost = payment?.state === 'dropped' && isOverdue(payment) && !order.PaymentTxConfirmBlock
     return isLost || payment?.state === 'dead'
   }

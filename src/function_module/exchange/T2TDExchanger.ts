@@ -62,6 +62,17 @@ const isAmong = (addresses: readonly string[], address: string) =>
   addresses.some((one) => Tools.isSameAddress(one, address))
 const refused = (message: string) => ({ error: true, message, data: null }) as const
 
+/** By any coin of the kind: a server that lies would name an order for another one's payment. */
+export function isPaidHere({ PaymentTxHash }: OrderRecord, payer: BlockChainCoin): boolean {
+  try {
+    const sent = payer.newTransaction()?.storedSent ?? []
+    return sent.some(({ Hash }) => Tools.isSameAddress(String(Hash), PaymentTxHash))
+  } catch (error) {
+    if (error instanceof NotReadYet) return true // until that is known, it is only listed
+    throw error
+  }
+}
+
 /** The exchangers of one pair's key types all ask at once: one request serves them. */
 const payoutRequests = new Map<string, Promise<string[]>>()
 
@@ -374,17 +385,7 @@ export class T2TDExchanger {
     if (awaitsPayment(stage) || stage === 'ended' || !record.PaymentTxHash) return null
     const payer = this.paymentTokenInWallet(wallet)
     const isPayer = Tools.isSameAddress(payer?.Address, record.PaymentAddress)
-    return payer && isPayer && !this.isPaidHere(record, payer) ? this.keepOrder(record) : this.newOrderWithInfo(record)
-  }
-  /** Without an order: by any coin of the kind, since a server that lies would name another one. */
-  private isPaidHere({ PaymentTxHash }: OrderRecord, payer: BlockChainCoin): boolean {
-    try {
-      const sent = payer.newTransaction()?.storedSent ?? []
-      return sent.some(({ Hash }) => Tools.isSameAddress(String(Hash), PaymentTxHash))
-    } catch (error) {
-      if (error instanceof NotReadYet) return true // until that is known, it is only listed
-      throw error
-    }
+    return payer && isPayer && !isPaidHere(record, payer) ? this.keepOrder(record) : this.newOrderWithInfo(record)
   }
   private storedAs({ Hash }: OrderRecord): OrderRecord | null {
     return this.OrderDBMgr.list().find((order) => Tools.isSameAddress(order.Hash, Hash)) ?? null

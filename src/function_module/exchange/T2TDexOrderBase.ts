@@ -296,13 +296,14 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
     return true
   }
   /**
-   * How far the phone knows it to be. Pages have copies of their own: while one of them waited for an answer, another may have
-   * heard or done more.
+   * How far the phone knows it to be, with the permit of one to be claimed. Pages have copies of their own: while one of them
+   * waited for an answer, another may have heard or done more.
    */
   takeStored(): void {
     try {
-      const { Status, UpdateTime, ProvideTxHash } = this.OrderDBMgr.get(this.OrderID) ?? {}
-      this.initWithSourceData({ Status, UpdateTime, ProvideTxHash })
+      const stored = this.OrderDBMgr.get(this.OrderID) ?? {}
+      const { Status, UpdateTime, ProvideTxHash, ReclaimID, ReclaimDeadline, ClaimSignRSV } = stored
+      this.initWithSourceData({ Status, UpdateTime, ProvideTxHash, ReclaimID, ReclaimDeadline, ClaimSignRSV })
     } catch (error) {
       if (!(error instanceof NotReadYet)) throw error
     }

@@ -74,6 +74,7 @@ export function withKnownStatus(known: OrderRecord | null, record: OrderRecord):
   const { HaveNoPaymentTxHash, WaitingForPaymentTxConfirm } = OrderStatus
   const isNoted = Status === HaveNoPaymentTxHash || Status === WaitingForPaymentTxConfirm
   const isEnded = before === 'ended' && !((record.UpdateTime ?? 0) > (UpdateTime ?? 0))
-  const isClaimed = before === 'payout' && now === 'claimable' && Math.abs(Date.now() - (UpdateTime ?? 0)) < CLAIM_TIME
+  const isRecent = Math.abs(Date.now() - (UpdateTime ?? 0)) < CLAIM_TIME
+  const isClaimed = (before === 'payout' || before === 'done') && now === 'claimable' && isRecent
   return (isUnseen && (isNoted || isEnded)) || isClaimed ? { ...record, Status, UpdateTime } : record
 }
