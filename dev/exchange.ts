@@ -30,7 +30,8 @@ export function exchangeServer(chains: Chains, { blockTime = 0 } = {}) {
     return from && to ? [{ ...pair, from, to }] : []
   })
   const book = new OrderBook(chains, offers)
-  const state = { enabled: true }
+  /** While it stands still, no order goes on. */
+  const state = { enabled: true, isStill: false }
   let clock: NodeJS.Timeout | undefined
 
   const create = (fields: Fields) => (state.enabled ? book.create(fields) : refuse('The exchange is closed'))
@@ -97,7 +98,7 @@ export function exchangeServer(chains: Chains, { blockTime = 0 } = {}) {
   let last: Promise<unknown> = Promise.resolve()
   /** One after another, so that nothing is paid out twice. */
   function inTurn<T>(work: () => T): Promise<T> {
-    const turn = last.then(() => book.advance()).then(work)
+    const turn = last.then(() => (state.isStill ? undefined : book.advance())).then(work)
     last = turn.catch(() => undefined)
     return turn
   }
@@ -116,5 +117,5 @@ export function exchangeServer(chains: Chains, { blockTime = 0 } = {}) {
       return { code: 500, error: 'YES', message, data: null }
     }
   }
-  return { handle, state, close: () => clearInterval(clock) }
+  return { handle, state, orders: book.orders, close: () => clearInterval(clock) }
 }

@@ -22,9 +22,9 @@ const MOST_TAKEN_BACK = 4
 /** How long a failure may take to be shortened. */
 const PATIENCE = 20_000
 
-type Draw = <T>(list: readonly T[]) => T
+export type Draw = <T>(list: readonly T[]) => T
 /** Always the same sequence (mulberry32): a failure can be seen again. */
-function dice(seed: number): Draw {
+export function dice(seed: number): Draw {
   let state = seed
   const next = () => {
     state = (state + 0x6d2b79f5) | 0
@@ -39,7 +39,7 @@ const outcomeOf = ({ error, isUncertain, data }: SendReply) =>
   error ? `${isUncertain ? 'no clear answer' : 'not sent'}: ${data}` : 'sent'
 
 /** Of the phone alone. */
-const setClock = (milliseconds: number) =>
+export const setClock = (milliseconds: number) =>
   vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + milliseconds })
 
 /** Whom the user owes `AMOUNT`, once. */
@@ -267,9 +267,16 @@ async function highestFeeOf(payment: BlockchainTransaction): Promise<bigint | nu
 }
 
 /** Draws steps by lot. Rejects with what a user would complain about, and the shortest story that leads there. */
-export async function live(seed: number, open: (key: string) => Promise<Stage>): Promise<void> {
+export const live = (seed: number, open: (key: string) => Promise<Stage>): Promise<void> =>
+  tellShortest(seed, async (kept, key) => playOnce(await open(key), seed, kept))
+
+/** @param tell plays the steps with these numbers, and gives the story if it ends badly. No other play has its key */
+export async function tellShortest(
+  seed: number,
+  tell: (kept: readonly number[], key: string) => Promise<string[] | null>,
+): Promise<void> {
   let plays = 0
-  const play = async (kept: readonly number[]) => playOnce(await open(`${seed} ${plays++}`), seed, kept)
+  const play = (kept: readonly number[]) => tell(kept, `${seed} ${plays++}`)
   let kept = Array.from({ length: STEPS }, (_, n) => n)
   let failure = await play(kept)
   if (!failure) return
