@@ -292,11 +292,8 @@ class Phone {
   }
   private async watchClaim(order: T2TDexOrderBase, claim: () => Promise<void>): Promise<string> {
     const id = plain(order.OrderID)
-    const claimedAt = this.claimed.get(id) ?? 0
-    const known = this.stage.service.orders.find(({ hash }) => Tools.isSameAddress(hash, id))
-    const isOfferedAgain = known?.status === STATUS.permitted && known.updated >= claimedAt
-    const isNew = Date.now() - claimedAt < CLAIM_TIME && !isOfferedAgain
-    expect(isNew, 'a claim that was just sent is offered again').toBe(false)
+    const age = Date.now() - (this.claimed.get(id) ?? 0)
+    expect(age, 'after a claim the same is offered again').toBeGreaterThanOrEqual(CLAIM_TIME)
     const wasTold = this.told.length
     await claim()
     // As each row does that hears of it
