@@ -283,7 +283,8 @@ test('of XMR the change of a payment that waits is not offered, and the form say
   const { form, token } = accountForm('XMR', '1.5')
   expect(form.amountProblem(), 'after a start without network no output is known').toBeNull()
   Object.assign(token, { UnspentCrystal: [{ PublicKey: 'a', amount: 10n ** 12n }] })
-  expect([form.amountProblem(), form.isInputsValid()]).toEqual([expect.stringContaining('isn’t confirmed yet'), false])
+  expect(form.amountProblem()).toMatch(/isn’t confirmed yet.* \(Balance 2 XMR \/ available 1 XMR\)$/)
+  expect(form.isInputsValid()).toBe(false)
 })
 
 test('whoever pays XRP to an account that wants a tag reads so before the payment', async () => {
