@@ -366,9 +366,9 @@ export const cards = {
     ],
     allows: [
       'Whoever has this address may then take {} from your account, at any time:',
-      '签名后，以下地址的持有人可随时从您的账户取走 {}：',
-      '簽名後，以下地址的持有人可隨時從您的帳戶取走 {}：',
-      '署名すると、次のアドレスの持ち主がいつでもあなたのアカウントから {} を引き出せます：',
+      '此后，以下地址的持有人可随时从您的账户取走 {}：',
+      '此後，以下地址的持有人可隨時從您的帳戶取走 {}：',
+      'これにより、次のアドレスの持ち主がいつでもあなたのアカウントから {} を引き出せるようになります：',
     ],
     pays: [
       'This pays {} to the following address:',

@@ -366,10 +366,10 @@ export const payment = {
     ],
     noGas: ['Not enough for the fee', '手续费不足', '手續費不足', '手数料が足りません'],
     upTo: [
-      'You can send up to {}. The rest pays the fee.',
-      '最多可发送 {}，其余用于支付手续费。',
-      '最多可傳送 {}，其餘用於支付手續費。',
-      '送金できるのは {} までです。残りは手数料になります。',
+      'Besides the fee, you can send up to {}.',
+      '除手续费外，最多可发送 {}。',
+      '除手續費外，最多可傳送 {}。',
+      '手数料のほかに送れるのは {} までです。',
     ],
     feeAlone: [
       'The fee may take {}, and you have {}.',

@@ -280,10 +280,10 @@ export const wallets = {
     backupMnemonic: ['Backup words', '助记词', '助記詞', 'リカバリーフレーズ'],
     mnemonic: ['Twelve words', '十二个助记词', '十二個助記詞', '12 個の単語'],
     whatIsMnemonic: [
-      'Whoever has these words and your password can take all coins. No support ever asks for them. Other wallet apps call this password the passphrase. BTC that you receive there, or have left after a payment, may show only there.',
-      '拿到这些词和您的密码的人，可以转走全部资产。客服绝不会索要它们。其他钱包应用把该密码称为“密语”（passphrase）。您在那里收到的 BTC，或付款后剩余的 BTC，可能只在那里显示。',
-      '拿到這些詞和您的密碼的人，可以轉走全部資產。客服絕不會索取它們。其他錢包應用程式把該密碼稱為「密語」（passphrase）。您在那裡收到的 BTC，或付款後剩餘的 BTC，可能只在那裡顯示。',
-      'この単語とパスワードを手に入れた人は、すべてのコインを持ち出せます。サポートがこれらを尋ねることはありません。ほかのウォレットアプリでは、このパスワードを「パスフレーズ」と呼びます。そこで受け取った BTC や送金後に残った BTC は、そちらにしか表示されないことがあります。',
+      'Whoever has these words and your password can take all coins. No support ever asks for them. Other wallet apps call this password the passphrase. BTC that you receive there, or have left after paying there, may show only there.',
+      '拿到这些词和您的密码的人，可以转走全部资产。客服绝不会索要它们。其他钱包应用把该密码称为“密语”（passphrase）。您在那里收到的 BTC，或从那里付款后剩余的 BTC，可能只在那里显示。',
+      '拿到這些詞和您的密碼的人，可以轉走全部資產。客服絕不會索取它們。其他錢包應用程式把該密碼稱為「密語」（passphrase）。您在那裡收到的 BTC，或從那裡付款後剩餘的 BTC，可能只在那裡顯示。',
+      'この単語とパスワードを手に入れた人は、すべてのコインを持ち出せます。サポートがこれらを尋ねることはありません。ほかのウォレットアプリでは、このパスワードを「パスフレーズ」と呼びます。そこで受け取った BTC や、そこから送金して残った BTC は、そちらにしか表示されないことがあります。',
     ],
     qrCode: ['QR code', '二维码', 'QR 碼', 'QR コード'],
     whatIsQRCode: [

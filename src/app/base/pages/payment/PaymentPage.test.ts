@@ -135,15 +135,10 @@ test.each([
 })
 
 test.each([
-  ['ETH', '1.9999', 0, 'You can send up to 1.999895 ETH. The rest pays the fee.'],
+  ['ETH', '1.9999', 0, 'Besides the fee, you can send up to 1.999895 ETH.'],
   ['ETH', '1.9998', 0, null],
   ['ETH', '1', 100_000, 'The fee may take 2.1 ETH, and you have 2 ETH.'],
-  [
-    'BTC',
-    '1.499995',
-    5,
-    expect.stringMatching(/isn’t confirmed yet.* You can send up to 1\.4999904 BTC\. The rest pays/s),
-  ],
+  ['BTC', '1.499995', 5, expect.stringMatching(/isn’t confirmed yet.* Besides the fee.* up to 1\.4999904 BTC\.$/s)],
   ['BTC', '1.4999904', 5, null],
 ] as const)('beside its fee, the form of %s with %s at a rate of %i says: %s', (symbol, inputAmount, rate, reason) => {
   const form = filled(forms[symbol](), { inputAmount, selectFeeRate: rate || 5, selectGasLimit: '21000' })
@@ -164,7 +159,7 @@ test.each([
 test.each([
   [600, '99', null],
   [600, '99.1', 'More than you have (Balance 99 TRX)'],
-  [0, '99', 'You can send up to 98.73 TRX. The rest pays the fee.'],
+  [0, '99', 'Besides the fee, you can send up to 98.73 TRX.'],
 ])('with %i free bytes a form that sends %s of 99 TRX says: %s', (FreeNetRemaining, inputAmount, reason) => {
   const trx = Object.assign(coin({ Name: BlockchainDef.COIN_NAME.TRX }, '99000000') as TronTRX, { FreeNetRemaining })
   expect(filled(new PaymentTRXPage({ token: trx } as never), { inputAmount }).amountProblem()).toBe(reason)
@@ -276,7 +271,7 @@ test('an XRP form without rates asks for them, and builds nothing without a fee'
 test.each([
   ['XRP', '1.000001', 0, 'You can send up to 1 XRP. The network wants 1 XRP to stay in the account.'],
   ['XRP', '1', 1, 'You can send up to 0.8 XRP. The network wants 1.2 XRP to stay in the account.'],
-  ['SOL', '1.999996', 0, 'You can send up to 1.999995 SOL. The rest pays the fee.'],
+  ['SOL', '1.999996', 0, 'Besides the fee, you can send up to 1.999995 SOL.'],
 ] as const)('of 2 %s %s can’t go from an account with %i objects, and the form says what can', (...row) => {
   const [key, amount, OwnerCount, why] = row
   const { form, token } = accountForm(key, amount)
@@ -288,7 +283,8 @@ test('of XMR the change of a payment that waits is not offered, and the form say
   const { form, token } = accountForm('XMR', '1.5')
   expect(form.amountProblem(), 'after a start without network no output is known').toBeNull()
   Object.assign(token, { UnspentCrystal: [{ PublicKey: 'a', amount: 10n ** 12n }] })
-  expect([form.amountProblem(), form.isInputsValid()]).toEqual([expect.stringContaining('isn’t confirmed yet'), false])
+  expect(form.amountProblem()).toMatch(/isn’t confirmed yet.* \(Balance 2 XMR \/ available 1 XMR\)$/)
+  expect(form.isInputsValid()).toBe(false)
 })
 
 test('whoever pays XRP to an account that wants a tag reads so before the payment', async () => {
@@ -477,7 +473,7 @@ test('a form names what can go beside payments that wait, and lets the user take
   const state = { inputAddress: other, inputAmount: '1', selectFeeRate: 5, selectGasLimit: '21000' }
   const form = filled(new PaymentETHPage({ token: eth() } as never), state)
   form['gasLeaving'] = BigNumber('1500000000000000000')
-  expect(form.amountProblem()).toMatch(/isn’t confirmed yet.* You can send up to 0\.499895 ETH/s)
+  expect(form.amountProblem()).toMatch(/isn’t confirmed yet.* Besides the fee, you can send up to 0\.499895 ETH/s)
   expect(form['isNextEnabled'](), 'Next looks again').toBe(true)
   install({ Alert: vi.fn() })
   expect(await form['canPayFee']()).toBe(false)

@@ -526,9 +526,16 @@ export abstract class PaymentPage<
     return null
   }
 
+  /** Of the balance, what can go now. */
+  protected spendable(): string {
+    return this.Token.Balance.defaultUnit
+  }
   protected balanceText(): string {
     const { Balance, Symbol } = this.Token
-    return `${_t(`${this.texts}.balance`)} ${formatAmount(Balance.defaultUnit, Symbol)}`
+    const whole = `${_t(`${this.texts}.balance`)} ${formatAmount(Balance.defaultUnit, Symbol)}`
+    const valid = this.spendable()
+    if (valid === Balance.defaultUnit) return whole
+    return `${whole} / ${_t('paymentETHPage.validBalance')} ${formatAmount(valid, Symbol)}`
   }
   /** What the payment costs in the coin that it sends. Null for a token, and while nobody knows. */
   protected ownFee(): BigNumber | null {

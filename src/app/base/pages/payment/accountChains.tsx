@@ -279,9 +279,11 @@ export class PaymentXMRPage extends PaymentPage<MoneroXMR> {
     super.componentDidMount()
     this.refreshFeeRates()
   }
+  protected override spendable(): string {
+    return this.Token.ValidBalance.defaultUnit
+  }
   protected override amountRule(): AmountRule {
-    const { ValidBalance, isGasToken } = this.Token
-    return { balance: ValidBalance.defaultUnit, all: !isGasToken, least: this.toWholeCoins('1') }
+    return { balance: this.spendable(), all: !this.Token.isGasToken, least: this.toWholeCoins('1') }
   }
   protected override whyHeld(amount: BigNumber): string | null {
     const isHeld = amount.lt(this.Token.Balance.defaultUnit)

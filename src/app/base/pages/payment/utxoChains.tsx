@@ -83,7 +83,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
 
   // Amounts. What is queued already can't be paid again
 
-  protected spendable(): string {
+  protected override spendable(): string {
     const queued = this.state.Targets.reduce((sum, { amount }) => sum.plus(amount), BigNumber(0))
     return BigNumber.max(BigNumber(this.Token.ValidBalance.defaultUnit).minus(queued), 0).toFixed()
   }
@@ -116,12 +116,6 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     const { Token } = this
     if (!this.paysOwnFee) return { balance: this.spendable(), all: true, least: this.toWholeCoins('1') }
     return { balance: this.spendable(), all: false, least: leastOutput(Token) }
-  }
-  protected override balanceText(): string {
-    const { Symbol, Balance } = this.Token
-    const valid = this.spendable()
-    if (valid === Balance.defaultUnit) return super.balanceText()
-    return `${super.balanceText()} / ${_t('paymentETHPage.validBalance')} ${formatAmount(valid, Symbol)}`
   }
 
   // The fee rate

@@ -1,5 +1,5 @@
 import { renderToStaticMarkup } from 'react-dom/server'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig, AppSetting, RedEvave } from '@core/globals'
 import { DAY } from '@core/spans'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
@@ -49,6 +49,23 @@ test('what wallets are worth by prices of another day says so, and is hidden wit
   ])
   AppSetting.setting.ShowBalance = false
   expect(shown(2 * DAY)).toEqual([false, false])
+})
+
+test('prices of another day are asked for anew before anybody reads that a network doesn’t answer', async () => {
+  const { wallet } = await openWorld()
+  vi.stubGlobal('window', globalThis)
+  vi.stubGlobal('document', new EventTarget())
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const coin = createCoinWithInfo({ Name: 'Ethereum ETH', WalletID: wallet.WalletID, Balance: `1${'0'.repeat(18)}` })!
+  wallet.HoldingChainCoin = [coin]
+  vi.spyOn(coin, 'MarketPrice', 'get').mockReturnValue({ USD: 1600, CNY: 11_520, JPY: 240_000, time: 1 })
+  const ask = vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'getLastCoinPrice')
+  ask.mockImplementation(() => new Promise((_, reject) => setTimeout(reject, 50)))
+  const page = Object.assign(new ManageWalletAccount({}), { refreshPage() {} })
+  const isOutdated = () => renderToStaticMarkup(page.renderSubBottomPage()).includes('out of date')
+  page.componentDidMount()
+  expect([ask.mock.calls.length > 0, isOutdated()]).toEqual([true, false])
+  await vi.waitFor(() => expect(isOutdated()).toBe(true))
 })
 
 test('who deletes a wallet reads for which contract accounts nobody signs here any more', async () => {

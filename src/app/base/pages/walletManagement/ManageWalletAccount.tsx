@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { ChevronRight, Lock, Wallet } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { LIMIT } from '@core/spans'
 import { fewWords, Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { isOfToday } from '@nk/blockchain/facade/coinPriceMgr'
@@ -39,6 +40,25 @@ function arePricesOld(coins: readonly BlockChainCoin[]): boolean {
 
 /** All wallets with what they are worth; where the build allows it, their backup code. */
 export class ManageWalletAccount extends BasePinCodeMgrPage {
+  private isAsking = false
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    void this.renewPrices()
+  }
+  /** The home asks only while it is in front, which may have been yesterday. Prices tell nobody what belongs together. */
+  private async renewPrices(): Promise<void> {
+    if (!arePricesOld(RedEvave.WalletMgr.WalletAccounts.flatMap(({ HoldingChainCoin }) => HoldingChainCoin))) return
+    this.isAsking = true
+    this.refreshPage()
+    const { CoinPriceMgr } = RedEvave.Blockchain
+    const asked = CoinPriceMgr.domainsInUse.map((domain) => CoinPriceMgr.getLastCoinPrice(null, domain))
+    await this.waitFor(Promise.allSettled(asked), { limit: LIMIT.quick }).catch(() => {})
+    await this.pause(500) // the other prices follow the first ones
+    this.isAsking = false
+    this.refreshPage()
+  }
+
   override renderNavigationTitle(): ReactNode {
     return _t('manageWalletPage.manageWallet')
   }
@@ -107,10 +127,10 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
       return <EmptyView icon={Wallet} title={_t(`manageWalletPage.${binds ? 'noBindWallet' : 'noCreateWallet'}`)} />
     }
     const valued = wallets.filter((wallet) => !this.isWorthHidden(wallet))
-    const redraw = () => this.pause(1500).then(() => this.refreshPage())
+    const redraw = () => Promise.all([this.renewPrices(), this.pause(1500)]).then(() => this.refreshPage())
     return (
       <PullRefresh onRefresh={redraw} refreshingText={_t('manageWalletPage.updating')}>
-        {arePricesOld(valued.flatMap(({ HoldingChainCoin }) => HoldingChainCoin)) && (
+        {!this.isAsking && arePricesOld(valued.flatMap(({ HoldingChainCoin }) => HoldingChainCoin)) && (
           <p className="card info" role="status">
             {_t('assetHomePage.outdated')}
           </p>
