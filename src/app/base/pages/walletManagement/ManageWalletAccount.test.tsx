@@ -39,7 +39,8 @@ test('what wallets are worth by prices of another day says so, and is hidden wit
   const price = vi.spyOn(coin, 'MarketPrice', 'get')
   const shown = (age: number) => {
     price.mockReturnValue({ USD: 1600, CNY: 11_520, JPY: 240_000, time: Date.now() - age })
-    const page = renderToStaticMarkup(new ManageWalletAccount({}).renderSubBottomPage())
+    const asked = Object.assign(new ManageWalletAccount({}), { hasAsked: true })
+    const page = renderToStaticMarkup(asked.renderSubBottomPage())
     return [!page.includes('----'), page.includes('out of date')]
   }
   AppSetting.setting._ShowCoinValue = 'USD'

@@ -40,7 +40,8 @@ function arePricesOld(coins: readonly BlockChainCoin[]): boolean {
 
 /** All wallets with what they are worth; where the build allows it, their backup code. */
 export class ManageWalletAccount extends BasePinCodeMgrPage {
-  private isAsking = false
+  /** Until then nobody can say that no newer prices come. */
+  private hasAsked = false
 
   override componentDidMount(): void {
     super.componentDidMount()
@@ -49,13 +50,11 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
   /** The home asks only while it is in front, which may have been yesterday. Prices tell nobody what belongs together. */
   private async renewPrices(): Promise<void> {
     if (!arePricesOld(RedEvave.WalletMgr.WalletAccounts.flatMap(({ HoldingChainCoin }) => HoldingChainCoin))) return
-    this.isAsking = true
-    this.refreshPage()
     const { CoinPriceMgr } = RedEvave.Blockchain
     const asked = CoinPriceMgr.domainsInUse.map((domain) => CoinPriceMgr.getLastCoinPrice(null, domain))
     await this.waitFor(Promise.allSettled(asked), { limit: LIMIT.quick }).catch(() => {})
     await this.pause(500) // the other prices follow the first ones
-    this.isAsking = false
+    this.hasAsked = true
     this.refreshPage()
   }
 
@@ -130,7 +129,7 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
     const redraw = () => Promise.all([this.renewPrices(), this.pause(1500)]).then(() => this.refreshPage())
     return (
       <PullRefresh onRefresh={redraw} refreshingText={_t('manageWalletPage.updating')}>
-        {!this.isAsking && arePricesOld(valued.flatMap(({ HoldingChainCoin }) => HoldingChainCoin)) && (
+        {this.hasAsked && arePricesOld(valued.flatMap(({ HoldingChainCoin }) => HoldingChainCoin)) && (
           <p className="card info" role="status">
             {_t('assetHomePage.outdated')}
           </p>
