@@ -39,8 +39,9 @@ test('what wallets are worth by prices of another day says so, and is hidden wit
   const price = vi.spyOn(coin, 'MarketPrice', 'get')
   const shown = (age: number) => {
     price.mockReturnValue({ USD: 1600, CNY: 11_520, JPY: 240_000, time: Date.now() - age })
-    const asked = Object.assign(new ManageWalletAccount({}), { hasAsked: true })
-    const page = renderToStaticMarkup(asked.renderSubBottomPage())
+    const wallets = new ManageWalletAccount({})
+    wallets['hasAsked'] = true
+    const page = renderToStaticMarkup(wallets.renderSubBottomPage())
     return [!page.includes('----'), page.includes('out of date')]
   }
   AppSetting.setting._ShowCoinValue = 'USD'
