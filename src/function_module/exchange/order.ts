@@ -70,11 +70,14 @@ const CLAIM_TIME = 10 * MINUTE
 export function withKnownStatus(known: OrderRecord | null, record: OrderRecord): OrderRecord {
   const { Status, UpdateTime } = known ?? {}
   const [before, now] = [stageOf(Status), stageOf(record.Status)]
-  const isUnseen = awaitsPayment(now) && !record.PaymentTxConfirmBlock
   const { HaveNoPaymentTxHash, WaitingForPaymentTxConfirm } = OrderStatus
   const isNoted = Status === HaveNoPaymentTxHash || Status === WaitingForPaymentTxConfirm
-  const isEnded = before === 'ended' && !((record.UpdateTime ?? 0) > (UpdateTime ?? 0))
-  const isRecent = Math.abs(Date.now() - (UpdateTime ?? 0)) < CLAIM_TIME
-  const isClaimed = (before === 'payout' || before === 'done') && now === 'claimable' && isRecent
-  return (isUnseen && (isNoted || isEnded)) || isClaimed ? { ...record, Status, UpdateTime } : record
+  const isNoNews = (record.UpdateTime ?? 0) <= (UpdateTime ?? 0)
+  const isUnseen = awaitsPayment(now) && !record.PaymentTxConfirmBlock
+  const knowsPayment = isUnseen && (isNoted || (before === 'ended' && isNoNews))
+
+  const wasClaimed = before === 'payout' || before === 'done'
+  const isJustClaimed = wasClaimed && Math.abs(Date.now() - (UpdateTime ?? 0)) < CLAIM_TIME
+  const knowsClaim = isJustClaimed && now === 'claimable'
+  return knowsPayment || knowsClaim ? { ...record, Status, UpdateTime } : record
 }
