@@ -47,7 +47,7 @@ test('OKU becomes wrapped OKU by a claim, which is burnt for OKU again; a refuse
   await tab(page, 'Exchange').click()
   await page.getByText('1 ZUL-OKU ≈ 1 OKU-ZUL (ERC20)').waitFor()
   await field(page, 'You get').fill('9.99')
-  expect(await field(page, 'You pay').inputValue()).toBe('10')
+  await expect.poll(() => field(page, 'You pay').inputValue()).toBe('10') // the tab may be asking for the rate anew
   await field(page, 'You pay').fill('20')
   expect(await field(page, 'You get').inputValue()).toBe('19.98')
   await signOrder(page)
