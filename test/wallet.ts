@@ -119,7 +119,7 @@ export async function typePin({ page }: Pick<App, 'page'>, pin: string): Promise
 
 /** Presses a button of the dialog that shows the text, and waits until it has gone. */
 export async function answer({ page }: Pick<App, 'page'>, text: string, button = 'OK', typed?: string): Promise<void> {
-  const dialog = page.locator('.adm-dialog:visible', { hasText: text }) // one that was answered may not be gone yet
+  const dialog = page.locator('.adm-dialog-body', { hasText: text }) // what lies around it is never visible
   if (typed !== undefined) await dialog.getByRole('textbox').fill(typed)
   const answered = await dialog.elementHandle() // the next dialog may hold the same words
   await dialog.getByRole('button', { name: button, exact: true }).click()
